@@ -4,10 +4,10 @@ import type { AssignedPlan } from '../types/training'
 import { withQuery } from './paths'
 
 /**
- * Today's plans of an athlete that the list of those still to be trained lacks. The list begins with the server's own day:
- * west of it the phone's today goes missing while it lasts, so a list without it is completed by a read of that day.
+ * Loads today's plans if the list of active plans contains none of them. This happens if the server is in a
+ * time zone east of the phone: its list may begin with the phone's tomorrow.
  */
-export async function readMissingPlans(
+export async function loadMissingPlansOfToday(
   read: (path: string) => Promise<AssignedPlan[]>,
   athleteId: string,
   listed: readonly AssignedPlan[],

@@ -4,40 +4,49 @@ import type { AssignedPlan } from '../types/training'
 import { MobileApiError } from './request'
 
 /**
- * The list under a name. An answer without it counts as a failed read: an empty list would say that there
- * is nothing, and what the phone has stored would be deleted.
+ * Returns a list from a response. Throws if the list is missing: an empty list would delete the stored data.
  */
-export function readList<Item>(answer: unknown, name: string): Item[] {
-  const list = isRecord(answer) ? answer[name] : undefined
-  if (!Array.isArray(list) || !list.every(isRecord)) throw malformedAnswer(name)
+export function readList<Item>(response: unknown, name: string): Item[] {
+  const list = isRecord(response) ? response[name] : undefined
+  if (!Array.isArray(list) || !list.every(isRecord)) throw createMalformedResponseError(name)
   return list as Item[]
 }
 
-/** As `readList`, for a list that older servers leave out. */
-export function readOptionalList<Item>(answer: unknown, name: string): Item[] {
-  return isRecord(answer) && (answer[name] ?? null) === null ? [] : readList(answer, name)
+/**
+ * Like `readList`, but returns an empty list if the list is missing, as it is in responses of older servers.
+ */
+export function readOptionalList<Item>(response: unknown, name: string): Item[] {
+  return isRecord(response) && (response[name] ?? null) === null ? [] : readList(response, name)
 }
 
-/** Whatever is done with a plan starts from its day: one without it would stop the whole load. */
-export function readPlans(answer: unknown): AssignedPlan[] {
-  return readList<AssignedPlan>(answer, 'assignedPlans')
+/**
+ * Returns the plans from a response. Ignores plans without a day, because the rest of the app needs the date.
+ */
+export function readPlans(response: unknown): AssignedPlan[] {
+  return readList<AssignedPlan>(response, 'assignedPlans')
     .filter(plan => isRecord(plan.day))
-    .map(keepOpenToday)
+    .map(keepTodaysPlanActive)
 }
 
-/** A server east of the phone calls the plan of a day completed at its own midnight, some hours before the athlete's. */
-export function keepOpenToday(plan: AssignedPlan): AssignedPlan {
+/**
+ * Returns a plan as active until its day is over on the phone. A server in a time zone east of the phone
+ * completes the plan some hours earlier.
+ */
+export function keepTodaysPlanActive(plan: AssignedPlan): AssignedPlan {
   const isStillOpen = plan.status === 'completed' && plan.day.dayDate >= todayValue()
   return isStillOpen ? { ...plan, status: 'active' } : plan
 }
 
-/** The record under a name, or null where the server says that there is none. */
-export function readRecord<Value>(answer: unknown, name: string): Value | null {
-  const value = isRecord(answer) ? answer[name] : undefined
-  if (value !== null && !isRecord(value)) throw malformedAnswer(name)
+/**
+ * Returns a record from a response, or null if the server has none. Throws if the response doesn't contain
+ * the field.
+ */
+export function readRecord<Value>(response: unknown, name: string): Value | null {
+  const value = isRecord(response) ? response[name] : undefined
+  if (value !== null && !isRecord(value)) throw createMalformedResponseError(name)
   return value as Value | null
 }
 
-function malformedAnswer(name: string): MobileApiError {
+function createMalformedResponseError(name: string): MobileApiError {
   return new MobileApiError(`Unreadable answer: ${name}`, 502)
 }

@@ -2,59 +2,59 @@ import type { DeviceHealthSample } from '../types/device-health'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
-  type AppDataReading,
+  type AppDataContext,
   loadDeviceWorkouts,
+  loadOptionalList,
+  loadOptionalRecord,
   type RoleFields,
-  readTogether,
-  startCommonReads,
-  supplementaryList,
-  supplementaryRecord,
+  resolveAll,
+  startCommonRequests,
 } from './app-data-reads'
 import { selectResultsOfDay } from './asked-days'
 import { withQuery } from './paths'
 
 const DEVICE_HEALTH_SAMPLE_METRICS = ['heart_rate', 'oxygen_saturation', 'stress']
 
-/** An athlete's own data, all read at once. */
-export async function loadAthleteFields(reading: AppDataReading): Promise<RoleFields> {
-  const { client, entryDate } = reading
-  const { nutritionDay, workouts, results, ...fields } = await readTogether({
-    ...startCommonReads(reading),
-    coachDiaryEntries: supplementaryList(reading, 'coachDiaryEntries', '/diary', 'entries'),
-    deviceHealthSummaries: supplementaryList(
-      reading,
+/** Loads the data of the signed-in athlete, with all requests at the same time. */
+export async function loadAthleteFields(context: AppDataContext): Promise<RoleFields> {
+  const { client, entryDate } = context
+  const { nutritionDay, workouts, results, ...fields } = await resolveAll({
+    ...startCommonRequests(context),
+    coachDiaryEntries: loadOptionalList(context, 'coachDiaryEntries', '/diary', 'entries'),
+    deviceHealthSummaries: loadOptionalList(
+      context,
       'deviceHealthSummaries',
       '/device-health/daily-summaries',
       'summaries',
     ),
-    deviceHealthSamples: loadDeviceHealthSamples(reading),
-    workouts: loadDeviceWorkouts(reading, [
+    deviceHealthSamples: loadDeviceHealthSamples(context),
+    workouts: loadDeviceWorkouts(context, [
       withQuery('/device-health/workouts', { includeSamples: false }),
       withQuery('/device-health/workouts', { entryDate, includeSamples: false }),
     ]),
-    readinessEntry: supplementaryRecord(reading, 'readinessEntry', '/readiness/today', 'entry'),
-    readinessHistory: supplementaryList(reading, 'readinessHistory', '/readiness/recent', 'entries'),
-    results: client.read(withQuery('/execution', { scope: 'all', entryDate }), answer =>
-      readList<ExecutionResult>(answer, 'results'),
+    readinessEntry: loadOptionalRecord(context, 'readinessEntry', '/readiness/today', 'entry'),
+    readinessHistory: loadOptionalList(context, 'readinessHistory', '/readiness/recent', 'entries'),
+    results: client.requestForScreen(withQuery('/execution', { scope: 'all', entryDate }), response =>
+      readList<ExecutionResult>(response, 'results'),
     ),
   })
   return {
     ...fields,
     ...nutritionDay,
     ...workouts,
-    executionResults: selectOwnResults(reading, results, fields.assignedPlans),
+    executionResults: selectOwnResults(context, results, fields.assignedPlans),
     athletes: [],
     coachAiReviews: [],
   }
 }
 
-async function loadDeviceHealthSamples(reading: AppDataReading): Promise<DeviceHealthSample[]> {
+async function loadDeviceHealthSamples(context: AppDataContext): Promise<DeviceHealthSample[]> {
   const samples = await Promise.all(
     DEVICE_HEALTH_SAMPLE_METRICS.map(metric =>
-      supplementaryList(
-        reading,
+      loadOptionalList(
+        context,
         'deviceHealthSamples',
-        withQuery('/device-health/samples', { metric, entryDate: reading.entryDate }),
+        withQuery('/device-health/samples', { metric, entryDate: context.entryDate }),
         'samples',
       ),
     ),
@@ -63,7 +63,7 @@ async function loadDeviceHealthSamples(reading: AppDataReading): Promise<DeviceH
 }
 
 function selectOwnResults(
-  { athleteId, entryDate, unavailableFields }: AppDataReading,
+  { athleteId, entryDate, unavailableFields }: AppDataContext,
   results: readonly ExecutionResult[],
   plans: readonly AssignedPlan[],
 ): ExecutionResult[] {

@@ -4,33 +4,36 @@ import type { ReadinessEntry } from '../types/readiness'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
-  type AppDataReading,
+  type AppDataContext,
   type LoadedWorkouts,
   loadDeviceWorkouts,
+  loadOptionalList,
   type RoleFields,
-  readTogether,
-  startCommonReads,
-  supplementaryList,
+  resolveAll,
+  startCommonRequests,
 } from './app-data-reads'
 import { shouldRequestReadinessDate } from './asked-days'
 import { path, withQuery } from './paths'
 
-/** A coach's data: first what tells who the athletes are, then the reads for each of them. */
-export async function loadCoachFields(reading: AppDataReading): Promise<RoleFields> {
-  const { nutritionDay, ...fields } = await readTogether({
-    ...startCommonReads(reading),
-    athletes: supplementaryList(reading, 'athletes', '/coach/athletes', 'athletes'),
-    coachAiReviews: supplementaryList(reading, 'coachAiReviews', '/coach/ai-day-reviews', 'reviews'),
-    coachDiaryEntries: supplementaryList(reading, 'coachDiaryEntries', '/coach/diary', 'entries'),
+/**
+ * Loads the data of a coach. The requests for each athlete follow when the plans and the list of athletes
+ * have arrived.
+ */
+export async function loadCoachFields(context: AppDataContext): Promise<RoleFields> {
+  const { nutritionDay, ...fields } = await resolveAll({
+    ...startCommonRequests(context),
+    athletes: loadOptionalList(context, 'athletes', '/coach/athletes', 'athletes'),
+    coachAiReviews: loadOptionalList(context, 'coachAiReviews', '/coach/ai-day-reviews', 'reviews'),
+    coachDiaryEntries: loadOptionalList(context, 'coachDiaryEntries', '/coach/diary', 'entries'),
   })
 
   const { assignedPlans, athletes } = fields
-  const athleteIds = resolveCoachDataAthleteIds(assignedPlans, athletes, reading.athleteId, true)
-  const { workouts, ...athleteFields } = await readTogether({
-    executionResults: loadCoachExecutionResults(reading, athleteIds),
-    readinessHistory: loadCoachReadinessEntries(reading, athleteIds),
-    deviceHealthSummaries: loadCoachDeviceHealthSummaries(reading, athleteIds),
-    workouts: loadCoachDeviceWorkouts(reading, athleteIds),
+  const athleteIds = resolveCoachDataAthleteIds(assignedPlans, athletes, context.athleteId, true)
+  const { workouts, ...athleteFields } = await resolveAll({
+    executionResults: loadCoachExecutionResults(context, athleteIds),
+    readinessHistory: loadCoachReadinessEntries(context, athleteIds),
+    deviceHealthSummaries: loadCoachDeviceHealthSummaries(context, athleteIds),
+    workouts: loadCoachDeviceWorkouts(context, athleteIds),
   })
   return {
     ...fields,
@@ -43,8 +46,8 @@ export async function loadCoachFields(reading: AppDataReading): Promise<RoleFiel
 }
 
 /**
- * The chosen athlete alone, where he is one of the coach's or the choice is `forced`. A plan may belong to someone whom the
- * roster lacks, and an athlete may have no plan.
+ * Returns the athletes whose data is loaded: the selected one, or everyone with a plan or in the list of
+ * athletes. A selected athlete who is in neither is ignored, unless `isForced` is true.
  */
 export function resolveCoachDataAthleteIds(
   plans: readonly AssignedPlan[],
@@ -63,34 +66,37 @@ async function loadPerAthlete<Item>(
   return (await Promise.all(athleteIds.map(read))).flat()
 }
 
-/** Reports are what a coach decides by: without any one of them the reading fails. */
+/**
+ * Loads the reports of all athletes. If one request fails, the whole load fails, because coaches make
+ * decisions based on the reports.
+ */
 function loadCoachExecutionResults(
-  { client, entryDate }: AppDataReading,
+  { client, entryDate }: AppDataContext,
   athleteIds: readonly string[],
 ): Promise<ExecutionResult[]> {
   return loadPerAthlete(athleteIds, async athleteId => {
     const url = withQuery(path`/coach/athletes/${athleteId}/execution`, { scope: 'all', entryDate })
-    return client.read(url, answer => readList<ExecutionResult>(answer, 'results'))
+    return client.requestForScreen(url, response => readList<ExecutionResult>(response, 'results'))
   })
 }
 
-/** The recent answers may lack the chosen day, so it is asked for too, and its answer counts. */
+/** Loads the recent readiness entries, and those of the selected day, which may be older. */
 async function loadCoachReadinessEntries(
-  reading: AppDataReading,
+  context: AppDataContext,
   athleteIds: readonly string[],
 ): Promise<ReadinessEntry[]> {
   const read = (query: { entryDate?: string }) =>
     loadPerAthlete(athleteIds, athleteId =>
-      supplementaryList(
-        reading,
+      loadOptionalList(
+        context,
         'readinessHistory',
         withQuery(path`/coach/athletes/${athleteId}/readiness`, query),
         'entries',
       ),
     )
   const recent = await read({})
-  const ofDay = shouldRequestReadinessDate(reading.entryDate)
-    ? await read({ entryDate: reading.entryDate })
+  const ofDay = shouldRequestReadinessDate(context.entryDate)
+    ? await read({ entryDate: context.entryDate })
     : []
   const entries = [...recent, ...ofDay].map(
     entry => [`${entry.athleteId}:${entry.entryDate}`, entry] as const,
@@ -99,26 +105,26 @@ async function loadCoachReadinessEntries(
 }
 
 function loadCoachDeviceHealthSummaries(
-  reading: AppDataReading,
+  context: AppDataContext,
   athleteIds: readonly string[],
 ): Promise<DeviceHealthDailySummary[]> {
   return loadPerAthlete(athleteIds, athleteId =>
-    supplementaryList(
-      reading,
+    loadOptionalList(
+      context,
       'deviceHealthSummaries',
-      withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate: reading.entryDate }),
+      withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate: context.entryDate }),
       'summaries',
     ),
   )
 }
 
 function loadCoachDeviceWorkouts(
-  reading: AppDataReading,
+  context: AppDataContext,
   athleteIds: readonly string[],
 ): Promise<LoadedWorkouts> {
-  const query = { includeSamples: false, entryDate: reading.entryDate }
+  const query = { includeSamples: false, entryDate: context.entryDate }
   return loadDeviceWorkouts(
-    reading,
+    context,
     athleteIds.map(athleteId => withQuery(path`/coach/athletes/${athleteId}/device-workouts`, query)),
   )
 }

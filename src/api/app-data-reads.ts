@@ -4,46 +4,49 @@ import type { NutritionDay } from '../types/nutrition'
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import type { AdaptedPlan, AssignedPlan } from '../types/training'
-import { readMissingPlans } from './active-plans'
+import { loadMissingPlansOfToday } from './active-plans'
 import { readList, readOptionalList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
 import { adaptedPlanPath, withQuery } from './paths'
 import { isAccessRefusal } from './request'
 
-/** One reading of all data under way. */
-export interface AppDataReading {
+/** The parameters of one load of all data, and what has become known during it. */
+export interface AppDataContext {
   client: MobileApiClient
   role: UserRole
   entryDate: string
   nutritionDate: string
-  /** The signed-in athlete, or the one that a coach has chosen; null for the whole team. */
+  /** The signed-in athlete, or the one whom a coach has selected. Null for the whole team. */
   athleteId: string | null
-  /** Parts whose reads failed. */
+  /** Fields that could not be loaded. */
   unavailableFields: Set<SnapshotField>
-  /** The plans have shown that the server's today is not the phone's. */
-  isTodayElsewhere?: boolean
+  /** True if the plans show that the server has another date than the phone. */
+  hasServerOtherDate?: boolean
 }
 
-/** What is read for each role in its own way. */
+/** The fields that are loaded in a different way for each role. */
 export type RoleFields = Omit<
   AppDataLoadResult,
   'assignedPlanHistory' | 'prescriptionChanges' | 'prescriptionChangesUnavailable' | 'loadScope'
 >
 
-/** The answers of several reads under their names; the first failure is the failure of all. */
-export async function readTogether<Reads extends Record<string, Promise<unknown>>>(
+/** Like `Promise.all`, but for an object. Rejects with the first error. */
+export async function resolveAll<Reads extends Record<string, Promise<unknown>>>(
   reads: Reads,
 ): Promise<{ [Name in keyof Reads]: Awaited<Reads[Name]> }> {
-  const answers = await Promise.all(Object.values(reads))
+  const responses = await Promise.all(Object.values(reads))
   const names = Object.keys(reads)
-  return Object.fromEntries(names.map((name, index) => [name, answers[index]])) as {
+  return Object.fromEntries(names.map((name, index) => [name, responses[index]])) as {
     [Name in keyof Reads]: Awaited<Reads[Name]>
   }
 }
 
-/** A read that the others can do without: should it fail, its field is marked and stays empty. */
-async function supplementary<Value>(
-  reading: AppDataReading,
+/**
+ * Returns `empty` if the request fails, and marks the field as unavailable. Only throws if the server refuses
+ * access.
+ */
+async function allowFailure<Value>(
+  context: AppDataContext,
   field: SnapshotField,
   empty: Value,
   read: Promise<Value>,
@@ -52,7 +55,7 @@ async function supplementary<Value>(
     return await read
   } catch (error) {
     if (isAccessRefusal(error)) throw error
-    reading.unavailableFields.add(field)
+    context.unavailableFields.add(field)
     return empty
   }
 }
@@ -61,103 +64,109 @@ type ListField = {
   [Field in SnapshotField]: MobileDataSnapshot[Field] extends unknown[] ? Field : never
 }[SnapshotField]
 
-/** No page says "nothing" for want of them. */
-const UNAWAITED: ReadonlySet<SnapshotField> = new Set<SnapshotField>([
+/** For these fields, screens don't distinguish between "no data" and "not loaded yet". */
+const FIELDS_WITHOUT_LOADING_STATE: ReadonlySet<SnapshotField> = new Set<SnapshotField>([
   'coachAiReviews',
   'deviceHealthSamples',
 ])
 
-export function supplementaryList<Field extends ListField>(
-  reading: AppDataReading,
+export function loadOptionalList<Field extends ListField>(
+  context: AppDataContext,
   field: Field,
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const take = (answer: unknown) => readList(answer, name) as MobileDataSnapshot[Field]
-  const read = UNAWAITED.has(field)
-    ? reading.client.request(path).then(take)
-    : reading.client.read(path, take)
-  return supplementary(reading, field, [] as MobileDataSnapshot[Field], read)
+  const parse = (response: unknown) => readList(response, name) as MobileDataSnapshot[Field]
+  const read = FIELDS_WITHOUT_LOADING_STATE.has(field)
+    ? context.client.request(path).then(parse)
+    : context.client.requestForScreen(path, parse)
+  return allowFailure(context, field, [] as MobileDataSnapshot[Field], read)
 }
 
-export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntry'>(
-  reading: AppDataReading,
+export function loadOptionalRecord<Field extends 'adaptedPlan' | 'readinessEntry'>(
+  context: AppDataContext,
   field: Field,
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const read = reading.client
+  const read = context.client
     .request(path)
-    .then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))
-  return supplementary(reading, field, null, read)
+    .then(response => readRecord<MobileDataSnapshot[Field]>(response, name))
+  return allowFailure(context, field, null, read)
 }
 
-/** The reads that an athlete and a coach have in common, started at once. */
-export function startCommonReads(reading: AppDataReading) {
-  const { client, role, nutritionDate, athleteId } = reading
+/** Starts the requests that athletes and coaches have in common, and returns their promises. */
+export function startCommonRequests(context: AppDataContext) {
+  const { client, role, nutritionDate, athleteId } = context
   const chosenAthleteId = role === 'athlete' ? null : athleteId
   const query = { athleteId: chosenAthleteId }
-  const assignedPlans = loadAssignedPlans(reading)
+  const assignedPlans = loadAssignedPlans(context)
   return {
     assignedPlans,
-    adaptedPlan: loadAdaptedPlan(reading, assignedPlans),
-    competitions: supplementaryList(
-      reading,
+    adaptedPlan: loadAdaptedPlan(context, assignedPlans),
+    competitions: loadOptionalList(
+      context,
       'competitions',
       withQuery('/competitions', query),
       'competitions',
     ),
-    competitionPlans: supplementaryList(
-      reading,
+    competitionPlans: loadOptionalList(
+      context,
       'competitionPlans',
       withQuery('/competition-plans', query),
       'competitionPlans',
     ),
     nutritionDay: client
       .loadNutritionDay(nutritionDate, chosenAthleteId)
-      .then(answer => toMobileNutritionLoadResult(answer.nutrition))
+      .then(response => toMobileNutritionLoadResult(response.nutrition))
       .catch(() => toMobileNutritionLoadResult(undefined)),
   }
 }
 
-async function loadAssignedPlans(reading: AppDataReading): Promise<AssignedPlan[]> {
-  const { athleteId, client, unavailableFields } = reading
-  const read = (path: string) => client.read(path, readPlans)
+async function loadAssignedPlans(context: AppDataContext): Promise<AssignedPlan[]> {
+  const { athleteId, client, unavailableFields } = context
+  const read = (path: string) => client.requestForScreen(path, readPlans)
   const plans = await read(withQuery('/plans/assigned', { athleteId }))
   if (!athleteId) return plans
-  const missing = await supplementary(reading, 'assignedPlans', [], readMissingPlans(read, athleteId, plans))
-  // Nobody knows then which day the server takes for today.
+  const missing = await allowFailure(
+    context,
+    'assignedPlans',
+    [],
+    loadMissingPlansOfToday(read, athleteId, plans),
+  )
+  // The date of the server is not known then, so the adapted plan may belong to another day.
   if (unavailableFields.has('assignedPlans')) unavailableFields.add('adaptedPlan')
   const today = todayValue()
-  reading.isTodayElsewhere = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
+  context.hasServerOtherDate = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
   return [...plans, ...missing].filter(plan => plan.athleteId === athleteId)
 }
 
 /**
- * Where the server has another today than the phone, it is asked for the phone's. Not every server answers that, so nothing
- * waits for it long; what a server says of its own day leaves the phone the adaptation that it has.
+ * Loads the plan that is adapted to today's readiness. If the server has another date than the phone, asks
+ * for the phone's date, with a short timeout because not every server supports this. Without a result, the
+ * stored adapted plan stays.
  */
 async function loadAdaptedPlan(
-  reading: AppDataReading,
+  context: AppDataContext,
   plansRead: Promise<unknown>,
 ): Promise<AdaptedPlan | null> {
-  const { athleteId, client, role, unavailableFields } = reading
+  const { athleteId, client, role, unavailableFields } = context
   if (role !== 'athlete' && !athleteId) return null
   const url = adaptedPlanPath(role, athleteId)
-  const adaptedPlan = await supplementaryRecord(reading, 'adaptedPlan', url, 'adaptedPlan')
+  const adaptedPlan = await loadOptionalRecord(context, 'adaptedPlan', url, 'adaptedPlan')
   await plansRead
   const entryDate = todayValue()
-  if (!reading.isTodayElsewhere || adaptedPlan?.dayDate === entryDate) return adaptedPlan
+  if (!context.hasServerOtherDate || adaptedPlan?.dayDate === entryDate) return adaptedPlan
   const ofToday = await client
     .request(withQuery(url, { entryDate }), { timeoutMs: 5_000 })
-    .then(answer => readRecord<AdaptedPlan>(answer, 'adaptedPlan'))
+    .then(response => readRecord<AdaptedPlan>(response, 'adaptedPlan'))
     .catch(() => null)
   if (ofToday?.dayDate === entryDate) return ofToday
   unavailableFields.add('adaptedPlan')
   return null
 }
 
-/** Null is the server's word that the day has no meals; a missing value says nothing. */
+/** Null means that the day has no meals. Undefined means that the nutrition data could not be loaded. */
 export function toMobileNutritionLoadResult(
   nutrition: NutritionDay | null | undefined,
 ): Pick<AppDataLoadResult, 'nutrition' | 'nutritionLoadState'> {
@@ -170,29 +179,32 @@ export interface LoadedWorkouts {
   deviceWorkoutLinks: DeviceWorkoutLink[]
 }
 
-/** The workouts of several answers; where two hold the same one, the later answer counts. */
+/**
+ * Loads workouts with several requests. If two responses contain the same workout, the one of the later path
+ * counts.
+ */
 export async function loadDeviceWorkouts(
-  reading: AppDataReading,
+  context: AppDataContext,
   paths: readonly string[],
 ): Promise<LoadedWorkouts> {
   const nothing: LoadedWorkouts = { deviceWorkouts: [], deviceWorkoutLinks: [] }
-  const answers = await Promise.all(
-    paths.map(path => supplementary(reading, 'deviceWorkouts', nothing, loadWorkouts(reading.client, path))),
+  const responses = await Promise.all(
+    paths.map(path => allowFailure(context, 'deviceWorkouts', nothing, loadWorkouts(context.client, path))),
   )
   return {
-    deviceWorkouts: mergeById(answers.flatMap(answer => answer.deviceWorkouts)),
-    deviceWorkoutLinks: mergeById(answers.flatMap(answer => answer.deviceWorkoutLinks)),
+    deviceWorkouts: removeDuplicates(responses.flatMap(response => response.deviceWorkouts)),
+    deviceWorkoutLinks: removeDuplicates(responses.flatMap(response => response.deviceWorkoutLinks)),
   }
 }
 
 function loadWorkouts(client: MobileApiClient, path: string): Promise<LoadedWorkouts> {
-  return client.read(path, answer => ({
-    deviceWorkouts: readList(answer, 'workouts'),
-    deviceWorkoutLinks: readOptionalList(answer, 'links'),
+  return client.requestForScreen(path, response => ({
+    deviceWorkouts: readList(response, 'workouts'),
+    deviceWorkoutLinks: readOptionalList(response, 'links'),
   }))
 }
 
-/** Each record once, where it first stood and as it last came. */
-function mergeById<Item extends { id?: string }>(items: readonly Item[]): Item[] {
+/** Keeps the last record of each id, at the position of the first one. */
+function removeDuplicates<Item extends { id?: string }>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [item.id ?? item, item])).values()]
 }

@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 const workout = (id: string, syncedAt: string) => ({ id, syncedAt })
 const readiness = (athleteId: string, entryDate: string, score: number) => ({ athleteId, entryDate, score })
 
-const ATHLETE_ANSWERS = {
+const ATHLETE_RESPONSES = {
   'GET /plans/assigned?athleteId=a1': { assignedPlans: [] },
   [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: { assignedPlans: [] },
   'GET /plans/assigned-changes': { changes: [] },
@@ -32,13 +32,13 @@ const ATHLETE_ANSWERS = {
   [`GET /nutrition/day?date=${DAY}`]: { nutrition: null },
 }
 
-test('an athlete gets every part of the day, and the parts that failed are named', async () => {
+test('loads all data of an athlete, and lists the fields that could not be loaded', async () => {
   const own = planOf([], { athleteId: 'a1' })
   const ofDay = resultOf('b1', { athleteId: 'a1' })
   const ofAnotherDay = resultOf('b2', { athleteId: 'a1', trainingDate: '2026-03-10' })
   const undated = resultOf('b3', { athleteId: 'a1', assignedPlanId: 'unknown' })
   answerRequests({
-    ...ATHLETE_ANSWERS,
+    ...ATHLETE_RESPONSES,
     'GET /plans/assigned?athleteId=a1': {
       assignedPlans: [own, planOf([], { id: 'p2' }), { id: 'without a day', athleteId: 'a1' }],
     },
@@ -95,60 +95,68 @@ test.each<[string, number, string]>([
   [`GET /execution?scope=all&entryDate=${DAY}`, 500, 'fails'],
   ['GET /competitions', 403, 'fails'],
   ['GET /plans/assigned-changes', 401, 'fails'],
-  ['GET /plans/assigned-changes', 500, 'changes unavailable'],
-  [`GET /nutrition/day?date=${DAY}`, 401, 'nutrition unavailable'],
-  [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`, 500, 'assignedPlans,adaptedPlan'],
-  ['GET /device-health/workouts?includeSamples=false', 500, 'deviceWorkouts,deviceWorkoutLinks'],
-])('%s answering %i: %s', async (name, status, consequence) => {
-  answerRequests({ ...ATHLETE_ANSWERS, [name]: status })
+  ['GET /plans/assigned-changes', 500, 'returns no prescription changes'],
+  [`GET /nutrition/day?date=${DAY}`, 401, 'returns no nutrition data'],
+  [
+    `GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`,
+    500,
+    'lists assignedPlans,adaptedPlan as unavailable',
+  ],
+  [
+    'GET /device-health/workouts?includeSamples=false',
+    500,
+    'lists deviceWorkouts,deviceWorkoutLinks as unavailable',
+  ],
+])('if %s returns %i, the load %s', async (name, status, expected) => {
+  answerRequests({ ...ATHLETE_RESPONSES, [name]: status })
   const outcome = await client.loadAppData('athlete', DAY, 'a1').then(
     ({ prescriptionChanges, nutritionLoadState, loadScope }) => {
-      if (!prescriptionChanges) return 'changes unavailable'
+      if (!prescriptionChanges) return 'returns no prescription changes'
       return nutritionLoadState === 'unavailable'
-        ? 'nutrition unavailable'
-        : `${loadScope?.unavailableFields}`
+        ? 'returns no nutrition data'
+        : `lists ${loadScope?.unavailableFields} as unavailable`
     },
     error => (error.statusCode === status ? 'fails' : error),
   )
-  expect(outcome).toBe(consequence)
+  expect(outcome).toBe(expected)
 })
 
-const keepSilent = ({ signal }: Request) =>
+const neverRespond = ({ signal }: Request) =>
   new Promise<Response>((_, reject) => signal.addEventListener('abort', reject))
 
-/** The list begins with the server's today, which is the phone's tomorrow. */
+// The server's date is the phone's tomorrow, so the list of active plans begins with that day.
 test.each<[string, Parameters<typeof answerRequests>[0][string], boolean]>([
-  ['tells', { adaptedPlan: { dayDate: DAY } }, true],
-  ['tells of its own day', { adaptedPlan: { dayDate: '2026-03-12' } }, false],
-  ['knows of none', { adaptedPlan: null }, false],
-  ['refuses to tell', 401, false],
-  ['does not answer', keepSilent, false],
+  ['returns the adapted plan of today', { adaptedPlan: { dayDate: DAY } }, true],
+  ['returns the adapted plan of its own date', { adaptedPlan: { dayDate: '2026-03-12' } }, false],
+  ['has no adapted plan', { adaptedPlan: null }, false],
+  ['refuses the request', 401, false],
+  ['does not respond', neverRespond, false],
 ])(
-  'a server with another today that %s how the plan of the phone’s was adapted',
-  async (_, answer, tells) => {
+  'requests the adapted plan for the date of the phone if the server has another date and %s',
+  async (_, response, isLoaded) => {
     vi.useFakeTimers({ now: new Date(`${DAY}T20:00:00`) })
     const ofToday = planOf([], { athleteId: 'a1' })
     answerRequests({
-      ...ATHLETE_ANSWERS,
+      ...ATHLETE_RESPONSES,
       [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: { assignedPlans: [ofToday] },
-      [`GET /adapted-plan?entryDate=${DAY}`]: answer,
+      [`GET /adapted-plan?entryDate=${DAY}`]: response,
     })
     const load = client.loadAppData('athlete', DAY, 'a1')
     await vi.advanceTimersByTimeAsync(5_000)
     expect(await load).toMatchObject({
-      adaptedPlan: tells ? { dayDate: DAY } : null,
+      adaptedPlan: isLoaded ? { dayDate: DAY } : null,
       assignedPlans: [ofToday],
-      loadScope: { unavailableFields: tells ? [] : ['adaptedPlan'] },
+      loadScope: { unavailableFields: isLoaded ? [] : ['adaptedPlan'] },
     })
   },
 )
 
-test('of two reads that fail only the one that ends the load is heard of', async () => {
+test('rejects with the first of two errors and leaves no unhandled rejection', async () => {
   const unhandled: unknown[] = []
   const listen = (reason: unknown) => unhandled.push(reason)
   process.prependListener('unhandledRejection', listen)
   answerRequests({
-    ...ATHLETE_ANSWERS,
+    ...ATHLETE_RESPONSES,
     'GET /plans/assigned-changes': 401,
     'GET /plans/assigned?athleteId=a1': 500,
   })
@@ -158,7 +166,7 @@ test('of two reads that fail only the one that ends the load is heard of', async
   expect(unhandled).toEqual([])
 })
 
-const coachAnswers = (athleteIds: string[], query = '') => ({
+const createCoachResponses = (athleteIds: string[], query = '') => ({
   [`GET /plans/assigned${query}`]: { assignedPlans: [planOf([], { athleteId: 'a1' })] },
   [`GET /plans/assigned-changes${query}`]: { changes: [] },
   [`GET /competitions${query}`]: { competitions: [] },
@@ -185,9 +193,9 @@ const coachAnswers = (athleteIds: string[], query = '') => ({
   ),
 })
 
-test('a coach on the overview gets the data of everyone with a plan or in the team', async () => {
-  const answers = coachAnswers(['a1', 'a2'])
-  const requests = answerRequests(answers)
+test('loads the data of all athletes in the team or with a plan if a coach has selected nobody', async () => {
+  const responses = createCoachResponses(['a1', 'a2'])
+  const requests = answerRequests(responses)
   expect(await client.loadAppData('coach', DAY, null)).toMatchObject({
     executionResults: [{ id: 'result a1' }, { id: 'result a2' }],
     readinessHistory: [
@@ -207,23 +215,23 @@ test('a coach on the overview gets the data of everyone with a plan or in the te
       unavailableFields: [],
     },
   })
-  expect(requests.map(nameRequest).sort()).toEqual(Object.keys(answers).sort())
+  expect(requests.map(nameRequest).sort()).toEqual(Object.keys(responses).sort())
 })
 
-test('a chosen athlete is the only one asked for, even without a plan and outside the team', async () => {
-  const answers = {
-    ...coachAnswers(['a3'], '?athleteId=a3'),
+test('loads only the data of the selected athlete, even without a plan and outside the team', async () => {
+  const responses = {
+    ...createCoachResponses(['a3'], '?athleteId=a3'),
     'GET /coach/athletes/a3/adapted-plan': { adaptedPlan: null },
   }
-  const requests = answerRequests(answers)
+  const requests = answerRequests(responses)
   expect(await client.loadAppData('admin', DAY, 'a3')).toMatchObject({
     assignedPlans: [],
     executionResults: [{ id: 'result a3' }],
   })
-  expect(requests.map(nameRequest).sort()).toEqual(Object.keys(answers).sort())
+  expect(requests.map(nameRequest).sort()).toEqual(Object.keys(responses).sort())
 })
 
-test('a canteen account reads its meals and nothing else', async () => {
+test('loads only the nutrition day for a canteen', async () => {
   const requests = answerRequests({ [`GET /nutrition/day?date=${DAY}`]: {} })
   const loaded = await client.loadAppData('canteen', DAY, null)
   expect(loaded).toMatchObject({ assignedPlans: [], nutrition: null, nutritionLoadState: 'unavailable' })

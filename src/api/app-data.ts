@@ -4,14 +4,14 @@ import type { PrescriptionChange } from '../types/training'
 import { readList } from './answers'
 import { loadAthleteFields } from './app-data-athlete'
 import { loadCoachFields } from './app-data-coach'
-import { type AppDataReading, toMobileNutritionLoadResult } from './app-data-reads'
+import { type AppDataContext, toMobileNutritionLoadResult } from './app-data-reads'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal, MobileApiError } from './request'
 
 /**
- * Everything that a role sees on a day. A part whose read failed is named in the result, so that the phone
- * keeps what it has stored of it. The history of plans is not among it: it is read page by page.
+ * Loads everything that a user sees on a day, except the plan history. Fields that could not be loaded are
+ * listed in the result, so that their stored data is kept.
  */
 export async function loadAppData(
   client: MobileApiClient,
@@ -21,7 +21,7 @@ export async function loadAppData(
   { nutritionDate = entryDate }: { nutritionDate?: string } = {},
 ): Promise<AppDataLoadResult> {
   if (role === 'canteen') return loadCanteenData(client, nutritionDate)
-  const reading: AppDataReading = {
+  const context: AppDataContext = {
     client,
     role,
     entryDate,
@@ -29,20 +29,21 @@ export async function loadAppData(
     athleteId,
     unavailableFields: new Set(),
   }
-  const prescriptionChanges = loadPrescriptionChanges(reading)
-  // It is waited for last; should another read fail before, its own failure has been seen to.
+  const prescriptionChanges = loadPrescriptionChanges(context)
+  // This promise is awaited last. If another request fails before, its error must not be reported as
+  // unhandled.
   prescriptionChanges.catch(() => undefined)
 
-  const fields = await (role === 'athlete' ? loadAthleteFields(reading) : loadCoachFields(reading))
+  const fields = await (role === 'athlete' ? loadAthleteFields(context) : loadCoachFields(context))
   return {
     ...fields,
     ...(await prescriptionChanges),
     assignedPlanHistory: [],
-    loadScope: describeScope(reading),
+    loadScope: describeScope(context),
   }
 }
 
-/** The kitchen sees the meals of the day and nothing else. */
+/** Loads the meals of the day, which is all that a canteen may see. */
 async function loadCanteenData(client: MobileApiClient, date: string): Promise<AppDataLoadResult> {
   const { nutrition } = await client.loadNutritionDay(date)
   return {
@@ -69,7 +70,7 @@ async function loadPrescriptionChanges({
   client,
   role,
   athleteId,
-}: AppDataReading): Promise<
+}: AppDataContext): Promise<
   Pick<AppDataLoadResult, 'prescriptionChanges' | 'prescriptionChangesUnavailable'>
 > {
   try {
@@ -78,7 +79,7 @@ async function loadPrescriptionChanges({
     return { prescriptionChanges, prescriptionChangesUnavailable: false }
   } catch (error) {
     if (isAccessRefusal(error)) throw error
-    // Older servers have no such feed.
+    // Older servers don't have this endpoint.
     const isUnknown = error instanceof MobileApiError && error.statusCode === 404
     return isUnknown
       ? { prescriptionChanges: [], prescriptionChangesUnavailable: false }
@@ -86,14 +87,14 @@ async function loadPrescriptionChanges({
   }
 }
 
-function describeScope({ role, athleteId, entryDate, unavailableFields }: AppDataReading): DataLoadScope {
+function describeScope({ role, athleteId, entryDate, unavailableFields }: AppDataContext): DataLoadScope {
   return {
     athleteId,
     entryDate,
     assignedPlansScoped: Boolean(athleteId),
     executionDateScoped: role === 'athlete',
     historyOmitted: true,
-    // The links come in the answer of the workouts.
+    // The links are part of the response with the workouts.
     unavailableFields: unavailableFields.has('deviceWorkouts')
       ? [...unavailableFields, 'deviceWorkoutLinks']
       : [...unavailableFields],

@@ -2,8 +2,8 @@ import { todayValue } from '../lib/dates'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 
 /**
- * The results of one day. Older servers send none with a date, and then the day of the plan counts; where
- * that is unknown too, the answer cannot prove that the day lacks anything.
+ * Returns the results of one day. Older servers send results without a date: the date of their plan counts
+ * then. If a plan is unknown, `areAllDated` is false, because the list may be incomplete.
  */
 export function selectResultsOfDay(
   results: readonly ExecutionResult[],
@@ -18,7 +18,7 @@ export function selectResultsOfDay(
   }
 }
 
-/** Nobody has answered the questions of a morning to come, and the server refuses to be asked for them. */
+/** False for a future day. There can be no readiness entry yet, and the server refuses the request. */
 export function shouldRequestReadinessDate(entryDate: string, now = new Date()): boolean {
   return entryDate !== '' && entryDate <= todayValue(now)
 }

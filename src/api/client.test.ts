@@ -28,7 +28,7 @@ test.each<[string, () => Promise<unknown>, string | null]>([
     () => client.retireNutritionRecipe('c1', 'r1', 'v1', 2, 'k1'),
     '{"expectedVersion":2}',
   ],
-])('asks for %s', async (name, call, body) => {
+])('sends %s', async (name, call, body) => {
   const requests = answerRequests({ [name]: 204 })
   await call()
   const [request] = requests
@@ -36,7 +36,7 @@ test.each<[string, () => Promise<unknown>, string | null]>([
   expect(request?.headers.get('Content-Type')).toBe(body && 'application/json')
 })
 
-test('a readiness report names the athlete whose it is, where one is known', async () => {
+test('sends a readiness entry with the id of the expected athlete, if it is known', async () => {
   const requests = answerRequests({ 'POST /readiness': 204 })
   const payload = {} as Parameters<MobileApiClient['submitReadiness']>[0]
   await client.submitReadiness(payload, 'k1', 'a1')

@@ -33,23 +33,23 @@ import { loadAppData } from './app-data'
 import { NutritionOperations } from './nutrition-operations'
 import { path, withQuery } from './paths'
 import { type HistoryPageOptions, loadAssignedPlanHistoryPage } from './plan-history'
-import { expectAthlete, type RequestOptions } from './request'
+import { createExpectedAthleteHeader, type RequestOptions } from './request'
 import { loadTrainingData, type TrainingDataOptions } from './training-data'
 
 export const LOGIN_REQUEST_TIMEOUT_MS = 15_000
 const ERROR_REPORT_TIMEOUT_MS = 5_000
 
-/** Null when nobody has asked for the account to be deleted. */
-interface DeletionRequestAnswer {
+/** `request` is null if the user has not requested the deletion of the account. */
+interface DeletionRequestResponse {
   request: AccountDeletionRequest | null
 }
 
-interface DeviceWorkoutsAnswer {
+interface DeviceWorkoutsResponse {
   workouts: DeviceWorkout[]
   links?: DeviceWorkoutLink[]
 }
 
-/** Everything that the application asks of its server, one operation an endpoint. */
+/** All requests to the server, with one method for each endpoint. */
 export class MobileApiClient extends NutritionOperations {
   // Sign-in and account
 
@@ -63,7 +63,7 @@ export class MobileApiClient extends NutritionOperations {
   }
 
   me() {
-    return this.read('/auth/me', answer => answer as { user: MobileUser })
+    return this.requestForScreen('/auth/me', response => response as { user: MobileUser })
   }
 
   logout() {
@@ -71,15 +71,15 @@ export class MobileApiClient extends NutritionOperations {
   }
 
   getAccountDeletionRequest() {
-    return this.request<DeletionRequestAnswer>('/account/deletion-request')
+    return this.request<DeletionRequestResponse>('/account/deletion-request')
   }
 
   requestAccountDeletion() {
-    return this.send<DeletionRequestAnswer>('POST', '/account/deletion-request')
+    return this.send<DeletionRequestResponse>('POST', '/account/deletion-request')
   }
 
   cancelAccountDeletion() {
-    return this.send<DeletionRequestAnswer>('DELETE', '/account/deletion-request')
+    return this.send<DeletionRequestResponse>('DELETE', '/account/deletion-request')
   }
 
   reportClientError(payload: ClientErrorReport) {
@@ -88,7 +88,7 @@ export class MobileApiClient extends NutritionOperations {
 
   // Loads that gather many reads
 
-  /** Everything the role sees on a day: of the chosen athlete, or of the whole team. */
+  /** Loads everything that a user sees on a day, for one athlete or for the whole team. */
   loadAppData(
     role: UserRole,
     entryDate: string | null,
@@ -98,7 +98,7 @@ export class MobileApiClient extends NutritionOperations {
     return loadAppData(this, role, entryDate ?? todayValue(), athleteId, options)
   }
 
-  /** One athlete's training on a day, domain by domain. */
+  /** Loads the training data of one athlete and day. Kinds of data that fail are listed in the result. */
   loadTrainingData(role: UserRole, options: TrainingDataOptions): Promise<TrainingDataLoadResult> {
     return loadTrainingData(this, role, options)
   }
@@ -158,7 +158,7 @@ export class MobileApiClient extends NutritionOperations {
   submitReadiness(payload: ReadinessPayload, idempotencyKey: string, expectedAthleteId: string | null) {
     return this.send<{ entry: ReadinessEntry }>('POST', '/readiness', payload, {
       idempotencyKey,
-      headers: expectAthlete(expectedAthleteId),
+      headers: createExpectedAthleteHeader(expectedAthleteId),
     })
   }
 
@@ -211,13 +211,13 @@ export class MobileApiClient extends NutritionOperations {
   }
 
   listDeviceWorkouts(entryDate: string, includeSamples = true) {
-    return this.request<DeviceWorkoutsAnswer>(
+    return this.request<DeviceWorkoutsResponse>(
       withQuery('/device-health/workouts', { entryDate, includeSamples }),
     )
   }
 
   submitDeviceWorkouts(payload: DeviceWorkoutsPayload, idempotencyKey: string) {
-    return this.send<DeviceWorkoutsAnswer>('POST', '/device-health/workouts', payload, { idempotencyKey })
+    return this.send<DeviceWorkoutsResponse>('POST', '/device-health/workouts', payload, { idempotencyKey })
   }
 
   linkOwnDeviceWorkout(payload: DeviceWorkoutLinkPayload) {
@@ -243,7 +243,7 @@ export class MobileApiClient extends NutritionOperations {
   }
 
   listCoachDeviceWorkouts(athleteId: string, entryDate: string, includeSamples = true) {
-    return this.request<DeviceWorkoutsAnswer>(
+    return this.request<DeviceWorkoutsResponse>(
       withQuery(path`/coach/athletes/${athleteId}/device-workouts`, { entryDate, includeSamples }),
     )
   }
@@ -277,5 +277,5 @@ export class MobileApiClient extends NutritionOperations {
 }
 
 function journalOptions(expectedAthleteId: string): RequestOptions {
-  return { headers: expectAthlete(expectedAthleteId) }
+  return { headers: createExpectedAthleteHeader(expectedAthleteId) }
 }

@@ -8,7 +8,7 @@ import type { MobileUser } from '../types/session'
 import { path, withQuery } from './paths'
 import { ServerConnection } from './request'
 
-/** A change names the version it was made from; the server refuses it when a newer one exists. */
+/** The server refuses a change if there is a newer version than the expected one. */
 interface ExpectedVersion {
   expectedVersion: number
 }
@@ -28,7 +28,9 @@ type RecipeTransition = [
   idempotencyKey: string,
 ]
 
-/** The part of `MobileApiClient` that speaks of meals; a file of its own for its length alone. */
+/**
+ * The requests of `MobileApiClient` for nutrition. They have a file of their own because there are so many.
+ */
 export class NutritionOperations extends ServerConnection {
   loadNutritionDay(date: string, athleteId?: string | null) {
     return this.request<{ nutrition?: NutritionDay | null }>(withQuery('/nutrition/day', { date, athleteId }))
@@ -143,7 +145,7 @@ export class NutritionOperations extends ServerConnection {
     )
   }
 
-  /** The server works a portion out from the verified version; nothing is written. */
+  /** Calculates the nutrients of a portion on the server. Doesn't store anything. */
   calculateNutritionRecipePortion(
     canteenId: string,
     recipeId: string,

@@ -2,12 +2,12 @@ import type { UserRole } from '../types/session'
 
 type PathValue = string | number | boolean | null | undefined
 
-/** A path whose inserted ids each stay one segment, whatever they hold. */
+/** A template tag that encodes the inserted ids, so that an id can't change the path. */
 export function path(segments: TemplateStringsArray, ...ids: string[]): string {
   return String.raw({ raw: segments }, ...ids.map(encodeURIComponent))
 }
 
-/** The query in the order of its keys; an empty value leaves its key out. */
+/** Adds a query string. Leaves out keys with an empty value. */
 export function withQuery(path: string, query: Record<string, PathValue>): string {
   const pairs = Object.entries(query)
     .filter(([, value]) => value !== '' && value !== null && value !== undefined)
@@ -15,7 +15,7 @@ export function withQuery(path: string, query: Record<string, PathValue>): strin
   return pairs.length > 0 ? `${path}?${pairs.join('&')}` : path
 }
 
-/** A coach asks for one of the athletes, an athlete for nobody else. */
+/** A coach has to name the athlete. For athletes, the server returns their own plan. */
 export function adaptedPlanPath(role: UserRole, athleteId: string | null): string {
   return role === 'athlete' ? '/adapted-plan' : path`/coach/athletes/${athleteId ?? ''}/adapted-plan`
 }

@@ -2,7 +2,7 @@ import { isRecord } from '../lib/guards'
 import type { UserRole } from '../types/session'
 import type { AssignedPlanHistoryPage, AssignedPlanHistoryPageInfo } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
-import { keepOpenToday, readList } from './answers'
+import { keepTodaysPlanActive, readList } from './answers'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { MobileApiError } from './request'
@@ -17,7 +17,10 @@ export interface HistoryPageOptions {
   signal?: AbortSignal
 }
 
-/** One page of an athlete's past plans; a page that contradicts itself is refused, not merged. */
+/**
+ * Loads one page of an athlete's past plans. Throws if the response contradicts itself or the request, so
+ * that a wrong page is never merged.
+ */
 export async function loadAssignedPlanHistoryPage(
   client: MobileApiClient,
   role: UserRole,
@@ -28,11 +31,11 @@ export async function loadAssignedPlanHistoryPage(
     throw new MobileApiError('Invalid history page', 400)
   }
   const path = withQuery('/plans/assigned', { scope: 'history', athleteId, limit, offset })
-  const answer = await client.request(path, { signal })
+  const response = await client.request(path, { signal })
 
-  const received = readList<AssignedPlan>(answer, 'assignedPlans')
-  const plans = received.filter(plan => plan.athleteId === athleteId).map(keepOpenToday)
-  const pageInfo = isRecord(answer) ? (answer['pageInfo'] ?? null) : null
+  const received = readList<AssignedPlan>(response, 'assignedPlans')
+  const plans = received.filter(plan => plan.athleteId === athleteId).map(keepTodaysPlanActive)
+  const pageInfo = isRecord(response) ? (response['pageInfo'] ?? null) : null
   const page = { athleteId, plans, loadedAt: new Date().toISOString() }
   if (pageInfo === null) {
     const wholeHistory = { offset: 0, limit: plans.length, totalCount: plans.length, hasMore: false }

@@ -4,19 +4,19 @@ import { MobileApiError, type RequestOutcome, ServerConnection } from './request
 
 const ADDRESS = 'https://team.example/api/v1'
 
-/** Every outcome that was reported before the request ended, and how it ended. */
-async function follow(options: Parameters<ServerConnection['request']>[1] = {}) {
+/** Sends a request. Returns its result or error, and the statuses that were reported before it ended. */
+async function sendRequest(options: Parameters<ServerConnection['request']>[1] = {}) {
   const outcomes: RequestOutcome[] = []
   const connection = new ServerConnection(ADDRESS, 'token', outcome => {
     outcomes.push(outcome)
     throw new Error('a listener that fails')
   })
-  const ending = await connection.request('/day?date=1', options).catch((error: unknown) => error)
-  return { ending, statuses: outcomes.map(outcome => outcome.statusCode) }
+  const result = await connection.request('/day?date=1', options).catch((error: unknown) => error)
+  return { result, statuses: outcomes.map(outcome => outcome.statusCode) }
 }
 
-/** The server never answers; only a cancellation ends the wait. */
-function keepSilent(): void {
+/** The server never responds. The request ends only if it is cancelled. */
+function neverRespond(): void {
   vi.stubGlobal('fetch', (_url: string, { signal }: RequestInit) => {
     return new Promise((_, reject) => {
       const stop = () => reject(new DOMException('The user aborted a request.', 'AbortError'))
@@ -42,39 +42,42 @@ test.each([
     404,
   ],
   [() => Promise.reject(new TypeError('Failed to fetch')), new MobileApiError('Failed to fetch', null), null],
-])('an answer of %j ends the request and is reported once', async (answer, ending, status) => {
-  answerRequests({ 'GET /day?date=1': answer })
-  expect(await follow()).toEqual({ ending, statuses: [status] })
+])('reports the outcome one time if the response is %j', async (response, result, status) => {
+  answerRequests({ 'GET /day?date=1': response })
+  expect(await sendRequest()).toEqual({ result, statuses: [status] })
 })
 
-test('a caller who cancels gets its own reason, and no outcome is reported', async () => {
-  keepSilent()
+test('rejects with the reason of the caller after a cancellation, and reports no outcome', async () => {
+  neverRespond()
   const caller = new AbortController()
-  const underWay = follow({ signal: caller.signal })
+  const pendingRequest = sendRequest({ signal: caller.signal })
   caller.abort(new Error('Другой спортсмен'))
-  const cancelled = { ending: new MobileApiError('Другой спортсмен', null), statuses: [] }
-  expect(await underWay).toEqual(cancelled)
-  expect(await follow({ signal: caller.signal })).toEqual(cancelled)
+  const cancelled = { result: new MobileApiError('Другой спортсмен', null), statuses: [] }
+  expect(await pendingRequest).toEqual(cancelled)
+  expect(await sendRequest({ signal: caller.signal })).toEqual(cancelled)
 })
 
-test('a server that stays silent is given up after the time allowed', async () => {
-  keepSilent()
+test('rejects after the timeout if the server does not respond', async () => {
+  neverRespond()
   const text = 'Сервер не ответил вовремя. Проверьте интернет и повторите действие.'
-  expect(await follow({ timeoutMs: 5 })).toEqual({ ending: new MobileApiError(text, null), statuses: [null] })
+  expect(await sendRequest({ timeoutMs: 5 })).toEqual({
+    result: new MobileApiError(text, null),
+    statuses: [null],
+  })
 })
 
-test('without an address nothing is sent', async () => {
+test('rejects without sending a request if there is no server address', async () => {
   const requests = answerRequests({})
   await expect(new ServerConnection('', null).request('/day')).rejects.toThrow('Укажите адрес API сервера')
   expect(requests).toEqual([])
 })
 
-test('the headers of a request', async () => {
+test('adds the standard headers, but does not replace an authorization of the caller', async () => {
   const requests = answerRequests({})
   const headers = { 'x-kaldrin-mobile': '0', authorization: 'Basic me' }
-  await follow()
-  await follow({ method: 'delete', body: '{}', idempotencyKey: 'k1' })
-  await follow({ headers })
+  await sendRequest()
+  await sendRequest({ method: 'delete', body: '{}', idempotencyKey: 'k1' })
+  await sendRequest({ headers })
   expect(requests.map(request => Object.fromEntries(request.headers))).toEqual([
     {
       'x-kaldrin-mobile': '1',

@@ -4,27 +4,34 @@ import { translateApiErrorMessage } from '../lib/server-messages'
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 export const TIME_OUT_MESSAGE = 'Сервер не ответил вовремя. Проверьте интернет и повторите действие.'
 
-/** A refusal or a lost connection, in words for the user. */
+/** A failed request, with a message that can be shown to the user. */
 export class MobileApiError extends Error {
   override readonly name = 'MobileApiError'
 
   constructor(
     message: string,
-    /** Null when no answer came: no address, no connection, time-out, cancellation. */
+    /**
+     * Null if there was no response, for example because of a lost connection, a timeout or a cancellation.
+     */
     readonly statusCode: number | null,
-    /** The server's own words, before they were put into the user's. */
+    /** The original text of the server, before its translation. */
     readonly serverText = message,
   ) {
     super(message)
   }
 }
 
-/** The server has understood and said no: a repeat would change nothing. */
+/**
+ * True if the server has responded and refused the request. False if the connection or the server has failed.
+ */
 export function isRefusal(error: unknown): error is MobileApiError {
   return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
 }
 
-/** The server knows the user no longer, or keeps the data from them: no part of a load can stand then. */
+/**
+ * True if the login session has expired or the user may not see the data. A load of several parts fails as a
+ * whole then.
+ */
 export function isAccessRefusal(error: unknown): boolean {
   return error instanceof MobileApiError && (error.statusCode === 401 || error.statusCode === 403)
 }
@@ -39,60 +46,73 @@ export interface RequestOptions {
   timeoutMs?: number
 }
 
-/** How one request ended. */
+/** The result of one request. */
 export interface RequestOutcome {
-  /** As it was asked for, query included and server address excluded. */
+  /** The path with its query, but without the address of the server. */
   path: string
   method: string
-  /** Null when no usable answer came. */
+  /** Null if there was no response, or if its body could not be read. */
   statusCode: number | null
-  /** Of a read that a page waits for: whether it has ended without the data, for whatever reason. */
+  /** Set only if a screen needs the data. True if the request did not return it. */
   isMissed?: boolean
 }
 
-/** The user in whose name a client asks, where the browser's cookie may be another's by now. */
-export interface Sender {
-  /** False when somebody else has signed in on this device. */
+/**
+ * Prevents requests for a user who is no longer signed in. Without a session token, the browser sends a
+ * cookie, which may belong to another user by now.
+ */
+export interface SessionCheck {
+  /** False if another user has signed in on this device. */
   isSignedIn(): boolean
-  /** Nothing as long as the cookie is known to be the user's own; fails when it is not. */
+  /**
+   * Returns undefined if the cookie is known to belong to the user. Otherwise asks the server, and rejects if
+   * it belongs to somebody else.
+   */
   confirm?(method: string): Promise<void> | undefined
 }
 
-/** Speaks to one server for one sign-in, and keeps nothing between its requests. */
+/** Sends requests to one server for one login session. */
 export class ServerConnection {
   constructor(
     readonly apiBaseUrl: string,
     readonly sessionToken: string | null,
     private readonly onOutcome?: (outcome: RequestOutcome) => void,
-    private readonly sender?: Sender,
+    private readonly sessionCheck?: SessionCheck,
   ) {}
 
   /**
-   * Asks once; whether a failed write is tried again is for its caller to decide. The answer comes back as
-   * it was sent: its type is what the server promises, and whoever stores an answer looks at it first.
+   * Sends a request without repeating it. The body is returned unchecked: code that stores it must validate
+   * it first.
    */
-  request<Answer = unknown>(path: string, options?: RequestOptions): Promise<Answer> {
-    return this.ask(path, answer => answer as Answer, false, options)
+  request<Result = unknown>(path: string, options?: RequestOptions): Promise<Result> {
+    return this.runRequest(path, body => body as Result, false, options)
   }
 
-  /** For what a page waits for: `take` finds it in the answer, and fails when it is not there. */
-  read<Value>(path: string, take: (answer: unknown) => Value, options?: RequestOptions): Promise<Value> {
-    return this.ask(path, take, true, options)
-  }
-
-  private async ask<Value>(
+  /**
+   * Like `request`, for data that a screen needs. `parse` must throw if the data is missing in the body: the
+   * screen then shows that it could not be loaded.
+   */
+  requestForScreen<Value>(
     path: string,
-    take: (answer: unknown) => Value,
+    parse: (body: unknown) => Value,
+    options?: RequestOptions,
+  ): Promise<Value> {
+    return this.runRequest(path, parse, true, options)
+  }
+
+  private async runRequest<Value>(
+    path: string,
+    parse: (body: unknown) => Value,
     isAwaited: boolean,
     options: RequestOptions = {},
   ): Promise<Value> {
     if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
-    this.refuseForOtherUser()
+    this.throwIfUserChanged()
     const method = (options.method ?? 'GET').toUpperCase()
-    const confirmation = this.sender?.confirm?.(method)
+    const confirmation = this.sessionCheck?.confirm?.(method)
     if (confirmation) {
       await confirmation
-      this.refuseForOtherUser()
+      this.throwIfUserChanged()
     }
     const report = (statusCode: number | null, isMissed = true) =>
       this.reportOutcome({ path, method, statusCode, ...(isAwaited && { isMissed }) })
@@ -100,18 +120,19 @@ export class ServerConnection {
     const init: RequestInit = {
       method,
       headers: this.buildHeaders(options),
-      // The page has another origin than the server, and its cookies count all the same.
+      // The app and the server have different origins, but the cookie must be sent.
       credentials: 'include',
-      // After a sign-out nothing of an answer can be read on the disk.
+      // Keeps responses out of the browser cache, where they could be read after a sign-out.
       cache: 'no-store',
       ...(options.body && { body: options.body }),
     }
-    const response = await fetchHead(this.apiBaseUrl + path, init, options).catch((error: unknown) => {
+    const response = await fetchWithTimeout(this.apiBaseUrl + path, init, options).catch((error: unknown) => {
       if (!options.signal?.aborted) report(null)
       throw error
     })
-    // An answer that may have been meant for the next user already. A write has been made, whoever learns of it.
-    if (method === 'GET') this.refuseForOtherUser()
+    // Discards data that may belong to the next user. The result of a write is returned anyway, because the
+    // server has already made the change.
+    if (method === 'GET') this.throwIfUserChanged()
     if (!response.ok) {
       report(response.status)
       const text = await readErrorText(response)
@@ -119,9 +140,9 @@ export class ServerConnection {
     }
     let statusCode: number | null = null
     try {
-      const answer: unknown = response.status === 204 ? undefined : await response.json()
+      const body: unknown = response.status === 204 ? undefined : await response.json()
       statusCode = response.status
-      const value = take(answer)
+      const value = parse(body)
       report(statusCode, false)
       return value
     } catch (error) {
@@ -130,12 +151,12 @@ export class ServerConnection {
     }
   }
 
-  protected send<Answer = unknown>(
+  protected send<Result = unknown>(
     method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
     path: string,
     body?: object,
     options?: RequestOptions,
-  ): Promise<Answer> {
+  ): Promise<Result> {
     return this.request(path, { ...options, method, ...(body && { body: JSON.stringify(body) }) })
   }
 
@@ -154,8 +175,8 @@ export class ServerConnection {
     return headers
   }
 
-  private refuseForOtherUser(): void {
-    const isSignedIn = this.sender?.isSignedIn() ?? true
+  private throwIfUserChanged(): void {
+    const isSignedIn = this.sessionCheck?.isSignedIn() ?? true
     if (!isSignedIn) throw new MobileApiError('На этом устройстве вошёл другой пользователь.', null)
   }
 
@@ -163,18 +184,23 @@ export class ServerConnection {
     try {
       this.onOutcome?.(outcome)
     } catch {
-      // A listener's fault is not the request's.
+      // An error in the listener must not make the request fail.
     }
   }
 }
 
-/** The server refuses the request when another athlete has signed in on this phone meanwhile. */
-export function expectAthlete(athleteId: string | null): Record<string, string> {
+/**
+ * Returns a header with which the server refuses the request if another athlete has signed in on this phone.
+ */
+export function createExpectedAthleteHeader(athleteId: string | null): Record<string, string> {
   return athleteId ? { 'X-Expected-Athlete-Id': athleteId } : {}
 }
 
-/** The time-out and the caller's cancellation end with the response head: a body may take its time. */
-async function fetchHead(
+/**
+ * Waits only for the headers of the response. After that, neither the timeout nor the caller's signal has an
+ * effect, so a large body can take longer.
+ */
+async function fetchWithTimeout(
   url: string,
   init: RequestInit,
   { signal, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS }: RequestOptions,
@@ -195,7 +221,7 @@ async function fetchHead(
     if (isTimedOut) {
       throw new MobileApiError(TIME_OUT_MESSAGE, null)
     }
-    // Older web views report a cancellation in words of their own.
+    // Older web views replace the reason of a cancellation by a text of their own.
     const failure: unknown = signal?.aborted ? signal.reason : error
     const message = failure instanceof Error ? failure.message : ''
     throw new MobileApiError(message || 'Нет соединения с сервером', null)
@@ -205,7 +231,7 @@ async function fetchHead(
   }
 }
 
-/** The server's own message where it sends one, else whatever it did send. */
+/** Returns the `message` field of the body if there is one, and otherwise the whole text. */
 async function readErrorText(response: Response): Promise<string> {
   const text = (await response.text()).trim()
   return readMessageField(text) || text || `Ошибка API ${response.status}`

@@ -11,9 +11,9 @@ afterEach(() => void vi.useRealTimers())
 
 const scope = { athleteId: 'a1', entryDate: DAY }
 const ofDay = { id: 'of the day', ...scope }
-const ofAnother = { id: 'of another athlete', athleteId: 'a2', entryDate: DAY }
+const ofOtherAthlete = { id: 'of another athlete', athleteId: 'a2', entryDate: DAY }
 
-test('an athlete reads one day, and a domain that failed is named and not empty', async () => {
+test('loads the day of an athlete, and lists a domain that could not be loaded as unavailable', async () => {
   const plan = planOf([], { athleteId: 'a1' })
   const requests = answerRequests({
     [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: {
@@ -25,7 +25,7 @@ test('an athlete reads one day, and a domain that failed is named and not empty'
         resultOf('b2', { athleteId: 'a1', assignedPlanId: 'stored' }),
       ],
     },
-    [`GET /diary?athleteId=a1&entryDate=${DAY}`]: { entries: [ofDay, ofAnother] },
+    [`GET /diary?athleteId=a1&entryDate=${DAY}`]: { entries: [ofDay, ofOtherAthlete] },
     [`GET /readiness/day?date=${DAY}`]: { entry: null },
     [`GET /plans/assigned-changes?athleteId=a1&entryDate=${DAY}`]: { changes: 'none' },
   })
@@ -46,7 +46,7 @@ test('an athlete reads one day, and a domain that failed is named and not empty'
   expect(requests.every(request => request.headers.get('X-Expected-Athlete-Id') === 'a1')).toBe(true)
 })
 
-test('a today that is over for the server is asked for by itself', async () => {
+test("loads today's plans separately if the server's day is already over", async () => {
   const tomorrow = planOf({ dayDate: '2026-03-12' }, { id: 'p2', athleteId: 'a1' })
   const ofToday = (status: AssignedPlan['status']) => planOf([], { id: status, athleteId: 'a1', status })
   const answers = {
@@ -64,7 +64,7 @@ test('a today that is over for the server is asked for by itself', async () => {
   expect(await read()).toMatchObject({ domains: {}, unavailable: ['plans'] })
 })
 
-test('a coach reads the same below the athlete, each domain once', async () => {
+test('uses the endpoints for coaches, with one request for each domain', async () => {
   const requests = answerRequests({
     [`GET /coach/athletes/a1/execution?scope=all&entryDate=${DAY}`]: {
       results: [resultOf('b1', { athleteId: 'a1', assignedPlanId: 'unknown' })],
@@ -82,7 +82,7 @@ test('a coach reads the same below the athlete, each domain once', async () => {
   expect(requests[0]?.headers.has('X-Expected-Athlete-Id')).toBe(false)
 })
 
-test('the readiness of a day to come is not asked for', async () => {
+test('does not request the readiness entry of a future day', async () => {
   vi.setSystemTime('2026-03-10T23:00:00')
   const requests = answerRequests({})
   const loaded = await client.loadTrainingData('athlete', { ...scope, domains: ['readiness'] })
@@ -90,7 +90,7 @@ test('the readiness of a day to come is not asked for', async () => {
   expect(requests).toEqual([])
 })
 
-test('a refused or cancelled read fails the load', async () => {
+test('rejects if the server refuses access or the caller cancels the load', async () => {
   answerRequests({ [`GET /diary?athleteId=a1&entryDate=${DAY}`]: 403 })
   const options = { ...scope, domains: ['diary'] as const }
   await expect(client.loadTrainingData('athlete', options)).rejects.toMatchObject({ statusCode: 403 })

@@ -14,12 +14,12 @@ import type {
   ExecutionResult,
   PrescriptionChange,
 } from '../types/training'
-import { readMissingPlans } from './active-plans'
+import { loadMissingPlansOfToday } from './active-plans'
 import { readList, readPlans, readRecord } from './answers'
 import { selectResultsOfDay, shouldRequestReadinessDate } from './asked-days'
 import type { MobileApiClient } from './client'
 import { adaptedPlanPath, path, withQuery } from './paths'
-import { expectAthlete, isAccessRefusal, MobileApiError } from './request'
+import { createExpectedAthleteHeader, isAccessRefusal, MobileApiError } from './request'
 
 export const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
   'plans',
@@ -34,22 +34,25 @@ export interface TrainingDataOptions {
   entryDate: string
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
-  /** The stored plans, current and past: they tell the day of a result that carries none. */
+  /** The stored current and past plans. They contain the date of results that have none. */
   knownPlans?: readonly AssignedPlan[]
   signal?: AbortSignal
 }
 
 type LoadedDomains = TrainingDataLoadResult['domains']
 
-interface FocusedRead {
+interface LoadContext {
   scope: TrainingDataScope
   isCoach: boolean
-  get: <Value>(path: string, take: (answer: unknown) => Value) => Promise<Value>
-  /** For what older servers have not, and no page waits for. */
-  ask: (path: string) => Promise<unknown>
+  load: <Value>(path: string, parse: (response: unknown) => Value) => Promise<Value>
+  /** For data that no screen waits for, because older servers don't have it. */
+  request: (path: string) => Promise<unknown>
 }
 
-/** One athlete's training on a day. A domain that could not be read is named, never empty. */
+/**
+ * Loads the training data of one athlete and day. Kinds of data that could not be loaded are listed in
+ * `unavailable` and missing in `domains`.
+ */
 export async function loadTrainingData(
   client: MobileApiClient,
   role: UserRole,
@@ -59,20 +62,20 @@ export async function loadTrainingData(
   if (role === 'canteen' || !athleteId) throw new MobileApiError('Training scope is unavailable', 403)
 
   const isCoach = role !== 'athlete'
-  const headers = isCoach ? {} : expectAthlete(athleteId)
+  const headers = isCoach ? {} : createExpectedAthleteHeader(athleteId)
   const scope = { athleteId, entryDate, planMode }
-  const focus: FocusedRead = {
+  const context: LoadContext = {
     scope,
     isCoach,
-    get: (path, take) => client.read(path, take, { headers, signal }),
-    ask: path => client.request(path, { headers, signal }),
+    load: (path, parse) => client.requestForScreen(path, parse, { headers, signal }),
+    request: path => client.request(path, { headers, signal }),
   }
 
   const unavailable: TrainingDomain[] = []
   const loaded = await Promise.all(
     [...new Set(options.domains ?? DEFAULT_DOMAINS)].map(async domain => {
       try {
-        return await DOMAIN_READS[domain](focus)
+        return await DOMAIN_LOADERS[domain](context)
       } catch (error) {
         if (signal?.aborted || isAccessRefusal(error)) throw error
         unavailable.push(domain)
@@ -96,61 +99,61 @@ export async function loadTrainingData(
   return { scope, loadedAt: new Date().toISOString(), domains, unavailable }
 }
 
-const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<LoadedDomains>> = {
-  plans: async ({ scope, get }) => {
+const DOMAIN_LOADERS: Record<TrainingDomain, (context: LoadContext) => Promise<LoadedDomains>> = {
+  plans: async ({ scope, load }) => {
     const { athleteId, entryDate, planMode } = scope
-    const read = (url: string) => get(url, readPlans)
+    const read = (url: string) => load(url, readPlans)
     const isDay = planMode === 'day'
     const query = { scope: isDay ? 'all' : 'active', athleteId, entryDate: isDay ? entryDate : null }
     const plans = await read(withQuery('/plans/assigned', query))
-    if (!isDay) plans.push(...(await readMissingPlans(read, athleteId, plans)))
+    if (!isDay) plans.push(...(await loadMissingPlansOfToday(read, athleteId, plans)))
     const isInScope = (plan: AssignedPlan) =>
       plan.athleteId === athleteId && (!isDay || plan.day.dayDate === entryDate)
     return { plans: plans.filter(isInScope) }
   },
 
-  execution: async ({ scope, isCoach, get }) => {
+  execution: async ({ scope, isCoach, load }) => {
     const { athleteId, entryDate } = scope
     const url = isCoach ? path`/coach/athletes/${athleteId}/execution` : '/execution'
-    const results = await get(withQuery(url, { scope: 'all', entryDate }), answer =>
-      readList<ExecutionResult>(answer, 'results'),
+    const results = await load(withQuery(url, { scope: 'all', entryDate }), response =>
+      readList<ExecutionResult>(response, 'results'),
     )
     return { execution: results.filter(result => result.athleteId === athleteId) }
   },
 
-  diary: async ({ scope, isCoach, get }) => {
+  diary: async ({ scope, isCoach, load }) => {
     const { athleteId, entryDate } = scope
     const url = withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId, entryDate })
-    const entries = await get(url, answer => readList<CoachDiaryEntry>(answer, 'entries'))
+    const entries = await load(url, response => readList<CoachDiaryEntry>(response, 'entries'))
     return { diary: selectDay(scope, entries) }
   },
 
-  readiness: async ({ scope, isCoach, get }) => {
+  readiness: async ({ scope, isCoach, load }) => {
     const { athleteId, entryDate } = scope
     if (!shouldRequestReadinessDate(entryDate)) return {}
     if (isCoach) {
       const url = withQuery(path`/coach/athletes/${athleteId}/readiness`, { entryDate })
-      const entries = await get(url, answer => readList<ReadinessEntry>(answer, 'entries'))
+      const entries = await load(url, response => readList<ReadinessEntry>(response, 'entries'))
       return { readiness: selectDay(scope, entries) }
     }
-    const entry = await get(withQuery('/readiness/day', { date: entryDate }), answer =>
-      readRecord<ReadinessEntry>(answer, 'entry'),
+    const entry = await load(withQuery('/readiness/day', { date: entryDate }), response =>
+      readRecord<ReadinessEntry>(response, 'entry'),
     )
     return { readiness: selectDay(scope, entry ? [entry] : []) }
   },
 
-  prescriptionChanges: async ({ scope, ask }) => {
+  prescriptionChanges: async ({ scope, request }) => {
     const { athleteId, entryDate } = scope
-    const answer = await ask(withQuery('/plans/assigned-changes', { athleteId, entryDate }))
-    return { prescriptionChanges: selectDay(scope, readList<PrescriptionChange>(answer, 'changes')) }
+    const response = await request(withQuery('/plans/assigned-changes', { athleteId, entryDate }))
+    return { prescriptionChanges: selectDay(scope, readList<PrescriptionChange>(response, 'changes')) }
   },
 
-  adaptedPlan: async ({ scope, isCoach, ask }) => {
+  adaptedPlan: async ({ scope, isCoach, request }) => {
     const { athleteId, entryDate } = scope
-    const answer = await ask(adaptedPlanPath(isCoach ? 'coach' : 'athlete', athleteId))
-    // Older servers adapt no plans, which is no failure.
-    if (isRecord(answer) && !('adaptedPlan' in answer)) return {}
-    const adaptedPlan = readRecord<AdaptedPlan>(answer, 'adaptedPlan')
+    const response = await request(adaptedPlanPath(isCoach ? 'coach' : 'athlete', athleteId))
+    // Older servers don't adapt plans. This is not an error.
+    if (isRecord(response) && !('adaptedPlan' in response)) return {}
+    const adaptedPlan = readRecord<AdaptedPlan>(response, 'adaptedPlan')
     if (adaptedPlan && (adaptedPlan.athleteId !== athleteId || adaptedPlan.dayDate !== entryDate)) {
       throw new MobileApiError('The adapted plan is of another day', 502)
     }
