@@ -10,7 +10,7 @@ import type { MobileApiClient } from './client'
 import { adaptedPlanPath, withQuery } from './paths'
 import { isAccessRefusal } from './request'
 
-/** The parameters of one load of all data, and what has become known during it. */
+/** The parameters and the state of one load of all data. */
 export interface AppDataContext {
   client: MobileApiClient
   role: UserRole
@@ -42,8 +42,8 @@ export async function resolveAll<Reads extends Record<string, Promise<unknown>>>
 }
 
 /**
- * Returns `empty` if the request fails, and marks the field as unavailable. Only throws if the server refuses
- * access.
+ * Waits for a request that may fail. If it does, returns `empty` and marks the field as unavailable. Throws
+ * only if the server refuses access.
  */
 async function allowFailure<Value>(
   context: AppDataContext,
@@ -134,7 +134,8 @@ async function loadAssignedPlans(context: AppDataContext): Promise<AssignedPlan[
     [],
     loadMissingPlansOfToday(read, athleteId, plans),
   )
-  // The date of the server is not known then, so the adapted plan may belong to another day.
+  // If today's plans are missing, it is not known which date the server uses. The adapted plan may belong to
+  // another day then.
   if (unavailableFields.has('assignedPlans')) unavailableFields.add('adaptedPlan')
   const today = todayValue()
   context.hasServerOtherDate = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
@@ -166,7 +167,10 @@ async function loadAdaptedPlan(
   return null
 }
 
-/** Null means that the day has no meals. Undefined means that the nutrition data could not be loaded. */
+/**
+ * Returns the nutrition fields for the result of a load. Null means that the day has no meals, and undefined
+ * that the nutrition data could not be loaded.
+ */
 export function toMobileNutritionLoadResult(
   nutrition: NutritionDay | null | undefined,
 ): Pick<AppDataLoadResult, 'nutrition' | 'nutritionLoadState'> {

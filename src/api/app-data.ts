@@ -30,8 +30,8 @@ export async function loadAppData(
     unavailableFields: new Set(),
   }
   const prescriptionChanges = loadPrescriptionChanges(context)
-  // This promise is awaited last. If another request fails before, its error must not be reported as
-  // unhandled.
+  // Prevents an unhandled rejection. This promise is awaited last, and another request may end the load
+  // before.
   prescriptionChanges.catch(() => undefined)
 
   const fields = await (role === 'athlete' ? loadAthleteFields(context) : loadCoachFields(context))

@@ -86,7 +86,7 @@ export class MobileApiClient extends NutritionOperations {
     return this.send('POST', '/client-errors', payload, { timeoutMs: ERROR_REPORT_TIMEOUT_MS })
   }
 
-  // Loads that gather many reads
+  // Loads that consist of several requests
 
   /** Loads everything that a user sees on a day, for one athlete or for the whole team. */
   loadAppData(

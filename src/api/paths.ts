@@ -15,7 +15,7 @@ export function withQuery(path: string, query: Record<string, PathValue>): strin
   return pairs.length > 0 ? `${path}?${pairs.join('&')}` : path
 }
 
-/** A coach has to name the athlete. For athletes, the server returns their own plan. */
+/** Returns the path of the adapted plan. Only a coach has to name the athlete. */
 export function adaptedPlanPath(role: UserRole, athleteId: string | null): string {
   return role === 'athlete' ? '/adapted-plan' : path`/coach/athletes/${athleteId ?? ''}/adapted-plan`
 }

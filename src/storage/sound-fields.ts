@@ -12,13 +12,13 @@ export type Validator = (value: unknown) => boolean
  */
 const knownValidRecords = new WeakMap<Validator, WeakSet<object>>()
 
-export function keepSound<Item extends object>(items: readonly Item[], isSound: Validator): Item[] {
+export function keepSound<Item extends object>(items: readonly Item[], isValid: Validator): Item[] {
   if (!Array.isArray(items)) return []
-  const known = knownValidRecords.get(isSound) ?? new WeakSet()
-  knownValidRecords.set(isSound, known)
+  const known = knownValidRecords.get(isValid) ?? new WeakSet()
+  knownValidRecords.set(isValid, known)
   return items.filter(item => {
     if (known.has(item)) return true
-    if (!isSound(item)) return false
+    if (!isValid(item)) return false
     known.add(item)
     return true
   })

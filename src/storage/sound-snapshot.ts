@@ -162,8 +162,8 @@ const isHistoryCoverage = hasFields<HistoryCoverage>({
  */
 export function filterEntries<Value>(
   entries: Record<string, Value>,
-  isSound: (value: Value) => boolean,
+  isValid: (value: Value) => boolean,
 ): Record<string, Value> {
-  if (Object.values(entries).every(isSound)) return entries
-  return Object.fromEntries(Object.entries(entries).filter(([, value]) => isSound(value)))
+  if (Object.values(entries).every(isValid)) return entries
+  return Object.fromEntries(Object.entries(entries).filter(([, value]) => isValid(value)))
 }
