@@ -45,7 +45,7 @@ interface LoadContext {
   scope: TrainingDataScope
   isCoach: boolean
   load: <Value>(path: string, parse: (response: unknown) => Value) => Promise<Value>
-  /** For data that no screen waits for, because older servers don't have it. */
+  /** Like `load`, but for data that screens don't wait for, because older servers don't have it. */
   request: (path: string) => Promise<unknown>
 }
 

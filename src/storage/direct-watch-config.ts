@@ -71,8 +71,9 @@ export function askAgainForDirectWatch(): void {
 }
 
 /**
- * Stores the user's answer whether all records on the watch are their own. If not, only records from after
- * the question count. Returns the timestamp from which the records count, or null if all of them do.
+ * Stores the user's answer to the question whether all records on the watch are their own. If not, only
+ * records from after the question count. Returns the timestamp from which the records count, or null if all
+ * of them do.
  */
 export function answerForDirectWatch(isOwn: boolean): string | null {
   const { wearerAskedAt = null, ownSince: former = null, ...config } = loadDirectWatchConfig()

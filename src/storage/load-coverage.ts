@@ -16,9 +16,9 @@ const FIELDS_BY_PART: Partial<Record<DayPart, readonly SnapshotField[]>> = {
 const COMPETITION_FIELDS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /**
- * Returns the days for which a load of all data contains all records. Athletes always get their latest
- * records, but reports only for the requested day. Coaches get the requested day and the latest readiness
- * entries.
+ * Returns the days of a part that are completely loaded after a load of all data. Athletes always get their
+ * latest records, but reports only for the requested day. Coaches get the requested day and the latest
+ * readiness entries.
  */
 function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefined): string[] {
   if (part === 'plans') return ['active']

@@ -30,7 +30,7 @@ export const SNAPSHOT_REDUCTIONS: readonly ((copy: MobileDataSnapshot) => Mobile
 function keepNextPlans(copy: MobileDataSnapshot, count: number): MobileDataSnapshot {
   const days = Array.from({ length: count }, (_, index) => addDays(todayValue(), index))
   const end = addDays(todayValue(), count)
-  // Also covers later days that were loaded separately.
+  // Removes the entries of all later days, including those that were loaded separately.
   const coverage = forgetReads(copy.trainingCoverage, (part, date) => part === 'plans' && date >= end)
   return {
     ...copy,

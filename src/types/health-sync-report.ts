@@ -32,7 +32,10 @@ export type HealthSyncSourceKind =
   | 'unknown'
 
 export interface HealthSyncMetricObservation {
-  /** True if only one source was used, although several applications may have recorded the same data. */
+  /**
+   * True if the values come from a single source. The app selects one if several applications have recorded
+   * the same data.
+   */
   canonicalized: boolean
   dataDate: string | null
   ignoredDuplicateCount: number

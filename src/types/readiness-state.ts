@@ -14,7 +14,7 @@ export interface ReadinessAssessmentInput {
   values?: unknown
   /** The usual values from the athlete's profile. */
   baseline?: { baselineRestingHr?: number | null; baselineWeightKg?: number | null } | null
-  /** The usual values that the athlete or the coach has confirmed, by context field. */
+  /** The usual values that the athlete or the coach has confirmed. The keys are context fields. */
   personalReferences?: unknown
   entryDate?: string | null
   /** The time of the calculation, with a UTC offset. */

@@ -35,7 +35,7 @@ export interface HealthDataConsent {
   revokedAt: string | null
   rawExternalAiAllowed: boolean
   purposes: string[]
-  /** Missing in a browser, and until the athlete has answered. */
+  /** Whose health data the phone contains. Missing in a browser, and until the athlete has answered. */
   phone?: HealthDataPhone
   /** Periods without consent. After a revocation, the current period is stored in `revokedAt` instead. */
   refusals?: HealthDataRefusal[]

@@ -6,7 +6,8 @@ const MAX_VERSIONS = 3
 
 export function compactNutritionSnapshotForStorage(nutrition: NutritionDay | null): NutritionDay | null {
   const day = nutrition && truncateLists(nutrition)
-  // Only the orders and targets of a coach's day contain several versions.
+  // Returns other days without further changes, because only a coach's orders and targets have several
+  // versions.
   if (!day || day.role === 'athlete' || day.role === 'canteen') return day
   return {
     ...day,
