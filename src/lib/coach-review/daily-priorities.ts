@@ -15,6 +15,12 @@ import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState 
 
 const NAMED_REASONS = 3
 
+export const PAIN_NEEDS_RESPONSE = 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
+const FATIGUE_REPORTED = 'Спортсмен сообщил об усталости.'
+const HIGH_RPE_REPORTED = 'Спортсмен указал высокий фактический RPE.'
+/** Ends the reason about missing reports. */
+export const NOT_MARKED_AS_MISSED = 'Это не отметка о пропуске.'
+
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
 /** What an athlete's day asks of the coach. */
@@ -28,6 +34,8 @@ export interface CoachDailyPriority {
   modifiedReportCount: number
   /** The answers of the morning forbid a usual day. */
   isReadinessRed: boolean
+  /** True if the athlete has reported pain or a restriction, also if a coach has answered the report. */
+  hasReportedPain: boolean
   /** The report to open first. */
   responseSignalId: string | null
   reasons: string[]
@@ -165,12 +173,13 @@ function toPriority(
     missingReportCount,
     modifiedReportCount: changed.length,
     isReadinessRed: redReadiness !== undefined,
+    hasReportedPain: signals.some(hasPain),
     responseSignalId: owed[0]?.id ?? null,
     reasons: [
       ...explainOwed(owed),
       ...explainReadiness(redReadiness),
       ...(missingReportCount > 0
-        ? [`Не получен отчёт по тренировкам: ${missingReportCount}. Это не отметка о пропуске.`]
+        ? [`Не получен отчёт по тренировкам: ${missingReportCount}. ${NOT_MARKED_AS_MISSED}`]
         : []),
       ...explainChanged(changed),
     ],
@@ -189,15 +198,27 @@ function explainOwed(owed: readonly CoachDiaryInboxSignal[]): string[] {
   if (owed.length === 0) return []
   const count = `Нужен ответ на отчёты: ${owed.length}.`
   if (owed.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))) {
-    return [count, 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.']
+    return [count, PAIN_NEEDS_RESPONSE]
   }
-  if (owed.some(({ diary }) => diary.blockers.includes('fatigue'))) {
-    return [count, 'Спортсмен сообщил об усталости.']
-  }
+  if (owed.some(({ diary }) => diary.blockers.includes('fatigue'))) return [count, FATIGUE_REPORTED]
   if (owed.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))) {
-    return [count, 'Спортсмен указал высокий фактический RPE.']
+    return [count, HIGH_RPE_REPORTED]
   }
   return [count]
+}
+
+/** Splits the reasons of an athlete into those about unanswered reports, which come first, and all others. */
+export function splitReasons({ needsResponseCount, reasons }: CoachDailyPriority): {
+  unanswered: string[]
+  others: string[]
+} {
+  const isExplained = [PAIN_NEEDS_RESPONSE, FATIGUE_REPORTED, HIGH_RPE_REPORTED].includes(reasons[1] ?? '')
+  const count = needsResponseCount === 0 ? 0 : isExplained ? 2 : 1
+  return { unanswered: reasons.slice(0, count), others: reasons.slice(count) }
+}
+
+function hasPain({ diary }: CoachDiaryInboxSignal): boolean {
+  return diary.restriction !== null || diary.blockers.includes('pain_or_restriction')
 }
 
 const CHANGE_LABELS = {

@@ -285,7 +285,7 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Ans
   )
   const completion = textOf(inbox, 'h3') ?? ''
   return {
-    Команда: { status: textOf(team, '.chip'), done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1] },
+    Команда: { status: textOf(team, '.figure-line > span'), done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1] },
     Атлет: {
       done: textOf(athlete, '.card-figure'),
       load: readLoad(readTile(athlete, /^Нагрузка/)),

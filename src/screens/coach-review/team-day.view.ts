@@ -2,6 +2,9 @@ import {
   COACH_DAILY_PRIORITY_FILTERS,
   type CoachDailyPriority,
   getCoachDailyPriorities,
+  NOT_MARKED_AS_MISSED,
+  PAIN_NEEDS_RESPONSE,
+  splitReasons,
 } from '../../lib/coach-review/daily-priorities'
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
 import { formatDate, todayValue } from '../../lib/dates'
@@ -11,15 +14,11 @@ import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
 import { getPlansOfDay } from '../../lib/training/day/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
-import {
-  DAY_PARTS,
-  type DayPart,
-  isDayRead,
-  isOutcomeKnown,
-  isTeamDayRead,
-} from '../../lib/training/day-coverage'
-import type { ReadinessEntry } from '../../types/readiness'
-import type { CoachDaySummary } from '../../types/training-day'
+import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
+import type { CoachDayDataQualityStatus } from '../../types/coach-review'
+import type { ReadinessStatus } from '../../types/readiness'
+import type { CoachDayStatus, CoachDaySummary } from '../../types/training-day'
+import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
 import type { AppState } from '../common/state'
 import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../common/unread.view'
@@ -54,22 +53,21 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   const { coachDailyPriorityFilter, data, session } = state
   if (!isCoachRole(session.user?.role) || data.athletes.length === 0) return null
   const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
+  const firstUnreported = rows.find(({ missingReportCount }) => missingReportCount > 0)
   return html`<section class="stack team-day" aria-label="Приоритеты команды за выбранный день">
-    <header class="card-head section-head">
-      <div>
-        <p class="kicker">Команда за день</p>
-        <h3>${formatDate(selectedDayDate)}</h3>
-      </div>
-      <strong class="card-figure">${counts.all}</strong>
+    <header class="for-readers">
+      <p>Команда за день</p>
+      <h3>${formatDate(selectedDayDate)}</h3>
+      <strong>${counts.all}</strong>
     </header>
-    <div class="choices" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
+    <div class="card counts" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
       ({ id, label }) =>
-        html`<button type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} ${counts[id]}</button>`,
+        html`<button class="${id === 'needs_response' && counts[id] > 0 && 'is-risk'}" type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} <strong>${counts[id]}</strong></button>`,
     )}</div>
     <p class="muted" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
     <div class="stack priority-list" id="${LIST_ID}">${
       rows.length > 0
-        ? rows.map(priority => renderPriority(state, priority))
+        ? rows.map(priority => renderPriority(state, priority, priority === firstUnreported))
         : renderEmptyOrUnread(
             state,
             isTeamDayRead(state, selectedDayDate, 'plans', 'execution'),
@@ -80,41 +78,47 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   </section>`
 }
 
-function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
+function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
   const { athleteId, athleteName, date, reasons, responseSignalId } = priority
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { readinessEntry, summary } = dayData
   const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
   const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
+  const isCompletionKnown = hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))
   // Of a morning that has not come nobody owes anything.
   const isJudged = date <= todayValue() && isRead(...DAY_PARTS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
-  const advice = reasons.join(' ') || (isJudged && actions.find(action => action !== COACH_COMMENT_ACTION))
+  const colors = getPriorityColors(priority, {
+    dataStatus: isJudged ? status : null,
+    dayStatus: summary.status,
+    readinessStatus: readinessEntry?.status ?? null,
+  })
+  const advice = reasons.length === 0 && isJudged && actions.find(action => action !== COACH_COMMENT_ACTION)
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
-  return html`<article class="card priority-row ${isJudged && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
-    ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
+  return html`<article class="card priority-row ${colors.card}" data-coach-priority-athlete="${athleteId}">
+    ${
+      (readinessEntry || isRead('readiness')) &&
+      html`<p class="priority-score ${colors.score}">Гот. ${renderScoreRing(readinessEntry?.score)}</p>`
+    }
     <div class="priority-facts">
-      <header class="card-head">
-        <h3>${athleteName}</h3>
-        <span class="chip ${isOutcomeKnown(state, dayData) && `is-${summary.status}`}">${describeDayStatus(state, dayData)}</span>
-      </header>
+      <h3>${athleteName}</h3>
       <p class="figure-line">
-        ${isPlanKnown && renderPlanCount(summary)}
-        ${(hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
-        ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
+        <span>${describeDayStatus(state, dayData)}</span>
+        ${isPlanKnown && renderPlanCount(summary, isCompletionKnown)}
+        ${isCompletionKnown && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
       </p>
-    </div>
-    <div class="priority-reason">
+      ${readinessEntry && renderReadinessStatus(readinessEntry.status, colors.score)}
+      ${renderReasons(priority, isFirstUnreported)}
       ${advice && html`<p>${advice}</p>`}
       <button
-        class="${responseSignalId ? 'primary-action' : 'text-action'}"
+        class="${responseSignalId ? 'primary-action' : 'card-link'}"
         type="button"
         aria-label="${action}: ${athleteName}, ${formatDate(date)}"
         data-keep="priority ${athleteId}"
         data-coach-priority-open="${athleteId}"
         data-coach-priority-date="${date}"
         ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
-      >${action}</button>
+      ><span class="${!responseSignalId && 'for-readers'}">${action}</span></button>
     </div>
   </article>`
 }
@@ -123,19 +127,64 @@ function hasWork({ status }: CoachDaySummary): boolean {
   return status === 'completed' || status === 'partial'
 }
 
-/** Much data about a bad morning is no good news. */
-function getOutline(status: string, readinessEntry: ReadinessEntry | null): string {
-  const isCalm = status === 'complete' && readinessEntry?.status !== 'red'
-  return isCalm || status === 'insufficient' ? `is-${status}` : ''
+interface DayJudgement {
+  /** Null as long as the day can't be judged. */
+  dataStatus: CoachDayDataQualityStatus | null
+  dayStatus: CoachDayStatus
+  readinessStatus: ReadinessStatus | null
 }
 
-/** The largest thing on the card: while the list runs by, its colour tells who is in trouble. */
-function renderReadiness(entry: ReadinessEntry | null): Markup {
-  return html`<p class="priority-score ${entry && `readiness-${entry.status}`}">Гот. <strong>${entry?.score ?? '-'}</strong></p>`
+/**
+ * Returns the state classes of an athlete's card and of the readiness score in it. An unanswered report colors the card.
+ * Beside it or a reported pain, the score is gray. The card is only green if nothing on it is a reason to worry.
+ */
+export function getPriorityColors(
+  {
+    hasReportedPain,
+    needsResponseCount,
+    reasons,
+  }: Pick<CoachDailyPriority, 'hasReportedPain' | 'needsResponseCount' | 'reasons'>,
+  { dataStatus, dayStatus, readinessStatus }: DayJudgement,
+): { card: string; score: string } {
+  if (needsResponseCount > 0) return { card: 'is-risk', score: '' }
+  const isAllWell =
+    dataStatus === 'complete' &&
+    dayStatus === 'completed' &&
+    readinessStatus === 'green' &&
+    reasons.length === 0 &&
+    !hasReportedPain
+  return {
+    card: isAllWell ? 'is-complete' : dataStatus === 'insufficient' ? 'is-insufficient' : '',
+    score: readinessStatus && !hasReportedPain ? `readiness-${readinessStatus}` : '',
+  }
 }
 
-function renderPlanCount({ planCount }: CoachDaySummary): Markup {
+/** Beside a gray score, a green status says nothing that the coach needs to see. */
+function renderReadinessStatus(status: string, scoreClass: string): Markup {
+  const isHidden = !scoreClass && status === 'green'
+  return html`<p class="priority-lead ${isHidden ? 'for-readers' : scoreClass}">${formatReadinessStatus(status)}</p>`
+}
+
+/** Unanswered reports lead. The explanation of a missing report is visible on the first card only. */
+function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
+  const { others, unanswered } = splitReasons(priority)
+  const [count, explanation] = unanswered
+  const isCountSaid = priority.needsResponseCount === 1 && explanation === PAIN_NEEDS_RESPONSE
+  return html`
+    ${count && html`<p class="priority-lead is-risk"><span class="${isCountSaid && 'for-readers'}">${count}</span> ${explanation}</p>`}
+    ${
+      others.length > 0 &&
+      html`<p>${others.map(reason =>
+        reason.endsWith(NOT_MARKED_AS_MISSED)
+          ? html`${reason.slice(0, -NOT_MARKED_AS_MISSED.length)}<span class="${!isFirstUnreported && 'for-readers'}">${NOT_MARKED_AS_MISSED}</span> `
+          : html`${reason} `,
+      )}</p>`
+    }`
+}
+
+/** One planned day is clear from the completion beside it. */
+function renderPlanCount({ planCount }: CoachDaySummary, isCompletionKnown: boolean): Markup {
   return planCount === 0
     ? html`<span>План нет плана</span>`
-    : html`<span>План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
+    : html`<span class="${planCount === 1 && isCompletionKnown && 'for-readers'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
 }

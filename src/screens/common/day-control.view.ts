@@ -52,7 +52,7 @@ export function renderCoachDayControl(
       ([shift, label]) =>
         html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPain(countPains(shift))}</button>`,
     )}</div>
-    <label class="picker">Быстрый выбор ${renderPain(countPains())} <select data-coach-day-plan-date>${options.map(
+    <label class="picker"><span class="for-readers">Быстрый выбор</span> ${renderPain(countPains())} <select data-coach-day-plan-date>${options.map(
       ({ date, label }) =>
         html`<option value="${date}" ${date === selectedDayDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
     )}</select></label>
