@@ -3,12 +3,15 @@ import type { CoachAthlete } from '../../types/coach-review'
 import type { HasSnapshot } from '../../types/snapshot'
 import { renderAthleteSelectOptions } from './athlete-select.view'
 
-/** Renders the name of the selected athlete as the title of a coach's screen. The invisible select covers it. */
+/**
+ * Renders the name of the selected athlete as the title of a coach's screen, with a chevron after it. The invisible
+ * select covers both.
+ */
 export function renderCoachAthleteSwitchHeader(state: HasSnapshot, athlete: CoachAthlete): Markup {
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">
     <span class="for-readers">Спортсмен</span>
     <h2>${athlete.fullName}</h2>
-    <span aria-hidden="true">Сменить ⌄</span>
+    <span class="for-readers" aria-hidden="true">Сменить ⌄</span>
     <select aria-label="Выбрать спортсмена" data-athlete-select>
       ${renderAthleteSelectOptions(state, athlete.athleteId)}
     </select>
