@@ -11,7 +11,7 @@ import { endSentence } from '../text'
 import { isDayRead } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
 import { getKnownPlans } from '../training/training-records'
-import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState, isPainReport } from './inbox'
 
 const NAMED_REASONS = 3
 
@@ -173,7 +173,7 @@ function toPriority(
     missingReportCount,
     modifiedReportCount: changed.length,
     isReadinessRed: redReadiness !== undefined,
-    hasReportedPain: signals.some(hasPain),
+    hasReportedPain: signals.some(isPainReport),
     responseSignalId: owed[0]?.id ?? null,
     reasons: [
       ...explainOwed(owed),
@@ -215,10 +215,6 @@ export function splitReasons({ needsResponseCount, reasons }: CoachDailyPriority
   const isExplained = [PAIN_NEEDS_RESPONSE, FATIGUE_REPORTED, HIGH_RPE_REPORTED].includes(reasons[1] ?? '')
   const count = needsResponseCount === 0 ? 0 : isExplained ? 2 : 1
   return { unanswered: reasons.slice(0, count), others: reasons.slice(count) }
-}
-
-function hasPain({ diary }: CoachDiaryInboxSignal): boolean {
-  return diary.restriction !== null || diary.blockers.includes('pain_or_restriction')
 }
 
 const CHANGE_LABELS = {

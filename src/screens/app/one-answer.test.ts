@@ -241,11 +241,13 @@ const textOf = (page: ParentNode | null | undefined, selector: string): string |
 const findCard = (page: HTMLElement, words: string): Element | undefined =>
   [...page.querySelectorAll('.card')].reverse().find(card => card.textContent?.includes(words))
 
-/** The figure of a tile by the start of its label. */
+/** The figure of a tile or row by the start of its label. */
 const readTile = (card: Element | undefined, label: RegExp): string | undefined =>
   textOf(
-    [...(card?.querySelectorAll('.tile') ?? [])].find(tile => label.test(tile.textContent?.trim() ?? '')),
-    'strong',
+    [...(card?.querySelectorAll('.tile, .row') ?? [])].find(tile =>
+      label.test(tile.textContent?.trim() ?? ''),
+    ),
+    'strong, dd',
   )
 
 const readLoad = (text: string | undefined): string | undefined => /^(?:≈ )?([\d.]+)/.exec(text ?? '')?.[1]
@@ -285,7 +287,10 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Ans
   )
   const completion = textOf(inbox, 'h3') ?? ''
   return {
-    Команда: { status: textOf(team, '.figure-line > span'), done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1] },
+    Команда: {
+      status: textOf(team, '.figure-line > span'),
+      done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1],
+    },
     Атлет: {
       done: textOf(athlete, '.card-figure'),
       load: readLoad(readTile(athlete, /^Нагрузка/)),

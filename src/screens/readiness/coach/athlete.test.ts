@@ -43,9 +43,9 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
     { entryDate: '2026-03-09', restingHr: 52, bodyWeight: 72.45, sleepHours: 8, painLevel: 0 },
     { entryDate: '2026-03-10', restingHr: 58, bodyWeight: 72.46, sleepHours: 7.5, painLevel: 2 },
   )
-  expect(readTexts('.readiness-card.is-stale .note')).toHaveLength(1)
+  expect(readTexts('.readiness-card.is-stale .readiness-conclusion')).toHaveLength(1)
   // Nobody has asked for this morning's answers yet.
-  const readHead = () => readTexts('.readiness-card > .card-head p:last-child')
+  const readHead = () => readTexts('.readiness-summary > .muted')
   expect(readHead()).toEqual(['10 мар. 2026 г. · Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readHead()).toEqual([expect.stringContaining('No check-in for today')])
@@ -59,7 +59,7 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
   ])
 
   openAthlete({ score: null as unknown as number, restingHr: null as unknown as number })
-  expect(readTexts('.readiness-card .card-figure')).toEqual(['-'])
+  expect(readTexts('.readiness-card .ring')).toEqual(['-'])
   expect(readTexts('.metric-chart .chip')).toEqual(['нет данных', 'нет данных', 'нет данных'])
   expect(readTexts('.readiness-card .tile')).toEqual([
     'Пульс покоя -',

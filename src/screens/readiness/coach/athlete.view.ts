@@ -1,3 +1,4 @@
+import { getCoachDiaryInboxSignals, isPainReport } from '../../../lib/coach-review/inbox'
 import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
@@ -29,9 +30,12 @@ export function renderAthletesScreen(state: AppState): Markup {
     )
   }
   const { athleteId } = athlete
+  const painDays = getCoachDiaryInboxSignals(state)
+    .filter(signal => signal.athleteId === athleteId && isPainReport(signal))
+    .map(({ trainingDate }) => trainingDate)
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete)}
-    ${renderCoachAthleteReadinessOverview(state, athleteId)}
+    ${renderCoachAthleteReadinessOverview(state, athleteId, painDays)}
     ${renderCoachAthleteDayBrief(state, athleteId)}
     ${renderPrescriptionChanges(state, athleteId)}`
 }
@@ -51,7 +55,7 @@ export function renderCoachAthleteDayBrief(
   return html`<section class="card">
     <header class="card-head">
       <div>
-        <p class="kicker">День спортсмена</p>
+        <p class="kicker for-readers">День спортсмена</p>
         <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
         <p>${status.toLowerCase()}</p>
       </div>
@@ -59,16 +63,22 @@ export function renderCoachAthleteDayBrief(
     </header>
     ${
       isKnown &&
-      html`<div class="tiles has-words">
-        ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
-        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion))}
+      html`<dl class="rows">
+        ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary), summary.planCount === 1)}
+        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), true)}
         ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
-      </div>`
+      </dl>`
     }
     <p class="muted">Комментарий: ${coachNote}</p>
   </section>`
 }
 
-function renderCoachAthleteBriefMetric(label: string, value: string, detail: string): Markup {
-  return html`<article class="tile is-text"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+/** Pass true for `isValueShown` if the value is visible above the row or clear from its detail. */
+function renderCoachAthleteBriefMetric(
+  label: string,
+  value: string,
+  detail: string,
+  isValueShown = false,
+): Markup {
+  return html`<div class="row"><dt>${label}</dt> <dd class="${isValueShown && 'for-readers'}">${value}</dd> <small>${detail}</small></div>`
 }

@@ -12,7 +12,9 @@ import {
 } from '../../../lib/readiness/readiness-day'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import { isDayRead } from '../../../lib/training/day-coverage'
+import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { ReadinessEntry } from '../../../types/readiness'
+import { renderScoreRing } from '../../common/badges.view'
 import type { AppState } from '../../common/state'
 import { describeUnread, type ReadsState } from '../../common/unread.view'
 import { renderCoachReadinessChartSettings } from './chart-settings.view'
@@ -28,8 +30,15 @@ type OverviewState = Pick<
 > &
   ReadsState
 
-/** How ready an athlete is and has been, as saved: the last check-in, the charts that the coach has chosen. */
-export function renderCoachAthleteReadinessOverview(state: OverviewState, athleteId: string): Markup {
+/**
+ * Renders the latest readiness entry of an athlete and the charts that the coach has selected. A green score is
+ * shown in gray if the athlete has reported pain on the same day, which `painDays` lists.
+ */
+export function renderCoachAthleteReadinessOverview(
+  state: OverviewState,
+  athleteId: string,
+  painDays: readonly string[] = [],
+): Markup {
   const [latest] = getReadinessHistory(state, athleteId)
   if (!latest) {
     const isRead = isDayRead(state, athleteId, state.selectedDayDate, 'readiness')
@@ -48,50 +57,83 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, period)
   const athlete = getCoachContextAthlete(state, athleteId)
   const isStale = isReadinessEntryStale(latest)
+  const isOverruled = latest.status === 'green' && painDays.includes(latest.entryDate)
   // This morning's answers may tell of a fever: nobody has read them yet.
   const isUnread = isStale && !isDayRead(state, athleteId, todayValue(), 'readiness')
+  const context = isUnread ? describeUnread(state) : formatReadinessContext(latest)
   return html`<section
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"
   >
-    <header class="card-head">
-      <div>
-        <p class="kicker">Готовность</p>
-        <h3>${readinessCopy[readinessLocale()].indicators}</h3>
-        <p>${formatDate(latest.entryDate)} · ${isUnread ? describeUnread(state) : formatReadinessContext(latest)}</p>
-      </div>
-      <strong class="card-figure">${readFigure(latest.score) ?? '-'}</strong>
+    <header class="readiness-summary ${isOverruled && 'is-overruled'}">
+      <p class="kicker">Готовность</p>
+      <h3 class="for-readers">${readinessCopy[readinessLocale()].indicators}</h3>
+      <p class="muted">${formatDate(latest.entryDate)} · ${context}</p>
+      ${renderScoreRing(readFigure(latest.score))}
+      ${renderRecommendation(formatAthleteTodayRecommendation(latest), context, isStale)}
+      ${
+        isStale &&
+        html`<p class="readiness-conclusion">Это архивная запись. Она не показывает текущую готовность спортсмена.</p>`
+      }
     </header>
-    <span class="meter has-ticks" style="--value: ${latest.score}"></span>
-    <p class="readiness-advice">${formatAthleteTodayRecommendation(latest)}</p>
-    ${
-      isStale &&
-      html`<p class="note is-warning">Это архивная запись. Она не показывает текущую готовность спортсмена.</p>`
-    }
     ${renderCoachReadinessChartSettings(metrics, period)}
     ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
-    <div class="tiles is-four">${renderFacts(latest)}</div>
+    <div class="tiles">${renderFacts(latest, metrics)}</div>
   </section>`
 }
 
+/**
+ * Renders the recommendation without its reasons if `context` begins with them. The recommendation of an older entry only
+ * says what the warning after it says.
+ */
+function renderRecommendation(recommendation: string, context: string, isStale: boolean): Markup {
+  const reasonsStart = recommendation.indexOf(context.split(' · ')[0] ?? '')
+  const end = reasonsStart > 0 ? reasonsStart : recommendation.length
+  return html`<p class="${isStale ? 'for-readers' : 'readiness-conclusion'}">${recommendation.slice(0, end)}<span class="for-readers">${recommendation.slice(end)}</span></p>`
+}
+
 /** An older entry may lack an answer: "-" stands for it, without its unit. */
-function renderFacts(entry: ReadinessEntry): Markup[] {
+function renderFacts(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
+  // The head of a chart shows its latest value already.
+  const isCharted = (metric: 'restingHr' | 'bodyWeight' | 'sleepHours' | 'painLevel') =>
+    metrics.includes(metric) && readFigure(entry[metric]) !== null
   const restingHr = readFigure(entry.restingHr)
   const painLevel = readFigure(entry.painLevel)
   return [
-    renderCoachAthleteReadinessFact('Пульс покоя', restingHr ?? '-', restingHr === null ? '' : 'уд/мин'),
-    renderCoachAthleteReadinessFact('Вес', formatMeasure(entry.bodyWeight, 'кг'), 'последний'),
-    renderCoachAthleteReadinessFact('Сон', formatMeasure(entry.sleepHours, 'ч'), 'за ночь'),
+    renderCoachAthleteReadinessFact(
+      'Пульс покоя',
+      restingHr ?? '-',
+      restingHr === null ? '' : 'уд/мин',
+      isCharted('restingHr'),
+    ),
+    renderCoachAthleteReadinessFact(
+      'Вес',
+      formatMeasure(entry.bodyWeight, 'кг'),
+      'последний',
+      isCharted('bodyWeight'),
+    ),
+    renderCoachAthleteReadinessFact(
+      'Сон',
+      formatMeasure(entry.sleepHours, 'ч'),
+      'за ночь',
+      isCharted('sleepHours'),
+    ),
     renderCoachAthleteReadinessFact(
       'Боль',
       painLevel === null ? '-' : painLevel > 0 ? `${painLevel}/10` : 'нет',
       'самооценка',
+      isCharted('painLevel'),
     ),
   ]
 }
 
-function renderCoachAthleteReadinessFact(label: string, value: MarkupValue, detail: string): Markup {
-  return html`<article class="tile"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+function renderCoachAthleteReadinessFact(
+  label: string,
+  value: MarkupValue,
+  detail: string,
+  isCharted: boolean,
+): Markup {
+  return html`<article class="tile ${isCharted && 'for-readers'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
 }
 
 function formatMeasure(value: unknown, unit: string): MarkupValue {
