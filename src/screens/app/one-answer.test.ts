@@ -288,7 +288,7 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Ans
   const completion = textOf(inbox, 'h3') ?? ''
   return {
     Команда: {
-      status: textOf(team, '.figure-line > span'),
+      status: textOf(team, '.priority-figures > span'),
       done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1],
     },
     Атлет: {

@@ -75,11 +75,11 @@ function renderResponseForm(
   return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form="${signal.executionResultIds.join(' ')}" data-shown-restriction="${restriction}">
     ${hidden.map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}">`)}
     <header class="card-head">
-      <p class="kicker">Решение тренера</p>
+      <p class="kicker for-readers">Решение тренера</p>
       <h3>Что делать дальше?</h3>
     </header>
     <fieldset class="options">
-      <legend>Выберите действие</legend>
+      <legend class="for-readers">Выберите действие</legend>
       ${COACH_DIARY_RESPONSE_DECISIONS.map(
         decision =>
           html`<label class="check"><input type="radio" name="decision" value="${decision}" required ${decision === draft?.decision && 'checked'}> <span>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</span></label>`,

@@ -9,10 +9,11 @@ import {
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { formatReadinessNumber, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
+import { formatReadinessNumber, getReadinessEntryForDate, hasScore } from '../../lib/readiness/readiness-day'
 import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
 import type { AthleteSessionDiary } from '../../types/diary'
 import type { ReadinessEntry } from '../../types/readiness'
+import { renderScoreRing } from '../common/badges.view'
 import type { AppState } from '../common/state'
 import { renderCoachInboxDecisionArea } from './inbox-decision.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
@@ -37,24 +38,26 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
 export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
   const locale = readinessLocale()
   const tiles: [label: string, value: number | null, unit: string][] = [
-    ['Индекс готовности', entry.score, '/100'],
     ['Сон', entry.sleepHours, ' ч'],
     ['Самочувствие', entry.generalFeeling, '/5'],
     ['Боль', entry.painLevel, '/10'],
   ]
   return html`<section class="card">
     <p class="kicker">Оценка состояния · ${formatDate(entry.entryDate)}</p>
-    <div class="tiles is-four">${tiles.map(
-      ([label, value, unit]) =>
-        html`<p class="tile">${label} <strong>${
-          Number.isFinite(value)
-            ? html`<span>${formatReadinessNumber(Number(value))}<span class="unit">${unit}</span></span>`
-            : '-'
-        }</strong></p>`,
-    )}</div>
-    <details class="muted" data-keep="timing of ${entry.athleteId} ${entry.entryDate}">
-      <summary>${formatReadinessTiming(entry, locale)}</summary>
-      <p>${readinessCopy[locale].timingLimit}</p>
+    <div class="report-readiness">
+      <p><span class="for-readers">Индекс готовности</span> ${renderScoreRing(hasScore(entry) ? entry.score : null)}${hasScore(entry) && html`<span class="for-readers">/100</span>`}</p>
+      ${tiles.map(
+        ([label, value, unit]) =>
+          html`<p class="tile">${label} <strong>${
+            Number.isFinite(value)
+              ? html`<span>${formatReadinessNumber(Number(value))}<span class="unit">${unit}</span></span>`
+              : '-'
+          }</strong></p>`,
+      )}
+    </div>
+    <details class="explanation muted" data-keep="timing of ${entry.athleteId} ${entry.entryDate}">
+      <summary><span>${formatReadinessTiming(entry, locale)}</span></summary>
+      <div>${readinessCopy[locale].timingLimit}</div>
     </details>
   </section>`
 }
@@ -72,9 +75,9 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
     ['Помешало', formatAthleteDiaryBlockers(diary)],
     ['Источник', 'спортсмен, вручную'],
   ]
-  return html`<section class="card">
+  return html`<section class="card report">
     <header class="card-head">
-      <p class="kicker">Выполнение</p>
+      <p class="kicker for-readers">Выполнение</p>
       <h3>${formatDiaryCompletion(diary, isCorrected)}</h3>
       <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>
     </header>
@@ -82,12 +85,12 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
       restriction &&
       html`<p class="note is-risk" data-reported-restriction><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
     }
-    <dl class="rows report-facts">${facts.map(
+    <dl class="rows">${facts.map(
       ([label, value]) => html`<div class="row"><dt>${label}</dt><dd>${value}</dd></div>`,
     )}</dl>
     <div>
-      <strong>Комментарий спортсмена</strong>
-      <p class="quote">${comment || 'Комментарий не добавлен.'}</p>
+      <p class="kicker">Комментарий спортсмена</p>
+      ${comment ? html`<p class="quote">${comment}</p>` : html`<p class="muted">Комментарий не добавлен.</p>`}
     </div>
   </section>`
 }

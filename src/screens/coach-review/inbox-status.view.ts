@@ -6,7 +6,7 @@ const TONES: Record<CoachDiaryInboxStatus, string> = {
   response_queued: 'is-watch',
   responded: 'is-watch',
   acknowledged: 'is-good',
-  informational: '',
+  informational: 'is-quiet',
 }
 
 export function renderCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): Markup {

@@ -24,7 +24,7 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
   return html`
     <header class="screen-head">
       <h2>Входящие</h2>
-      <p>${formatDate(selectedDayDate)} · отчёты спортсменов и ответы тренера</p>
+      <p>${formatDate(selectedDayDate)} <span class="for-readers">· отчёты спортсменов и ответы тренера</span></p>
     </header>
     ${renderCoachDayControl(state, null)}
     ${(isRead || signals.length > 0) && renderSummary(signals)}
@@ -46,17 +46,22 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
   const isUrgent = priority === 'urgent' && status === 'needs_response'
   return html`<button class="inbox-row ${isUrgent && 'is-urgent'}" type="button" data-keep="report ${id}" data-coach-inbox-signal="${id}" data-coach-inbox-athlete="${athleteId}">
     <span class="initials" aria-hidden="true">${formatAthleteInitials(athleteName)}</span>
-    <strong>${athleteName}</strong>
-    <span>${sessionName}</span>
-    <small>${describeState(diary)}</small>
-    ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
+    <span class="inbox-facts">
+      <strong>${athleteName}</strong>
+      <span>${sessionName}</span>
+      ${renderState(diary)}
+      ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
+    </span>
   </button>`
 }
 
 /** A pain may stand in the athlete's own words alone: then nothing says that there is none. */
-function describeState({ comment, restriction }: AthleteSessionDiary): string {
-  if (restriction) return formatAthleteDiaryRestriction(restriction)
-  return beginText(comment, LONGEST_COMMENT) || 'Новых ограничений не отмечено'
+function renderState({ comment, restriction }: AthleteSessionDiary): Markup {
+  if (restriction)
+    return html`<strong class="inbox-state">${formatAthleteDiaryRestriction(restriction)}</strong>`
+  return comment
+    ? html`<span class="inbox-state">${beginText(comment, LONGEST_COMMENT)}</span>`
+    : html`<span class="inbox-state muted">Новых ограничений не отмечено</span>`
 }
 
 function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
@@ -67,8 +72,8 @@ function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
     ['is-watch', 'срочно', count(signal => isOwed(signal) && signal.priority === 'urgent')],
     ['', 'ждём спортсмена', count(({ status }) => status === 'responded' || status === 'response_queued')],
   ]
-  return html`<section class="card tiles" aria-label="Сводка входящих">${tiles.map(
+  return html`<section class="card counts" aria-label="Сводка входящих">${tiles.map(
     ([tone, label, value]) =>
-      html`<div class="tile ${tone}"><strong>${value}</strong> <span>${label}</span></div>`,
+      html`<div class="${value > 0 && tone}"><strong>${value}</strong> <span>${label}</span></div>`,
   )}</section>`
 }

@@ -100,9 +100,9 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
       (readinessEntry || isRead('readiness')) &&
       html`<p class="priority-score ${colors.score}">Гот. ${renderScoreRing(readinessEntry?.score)}</p>`
     }
-    <div class="priority-facts">
+    <div class="stack priority-facts">
       <h3>${athleteName}</h3>
-      <p class="figure-line">
+      <p class="priority-figures">
         <span>${describeDayStatus(state, dayData)}</span>
         ${isPlanKnown && renderPlanCount(summary, isCompletionKnown)}
         ${isCompletionKnown && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
