@@ -112,7 +112,8 @@ test('a report that comes in moves no row under the finger', async () => {
   )
   const [before, top] = [await readOrder(), await readTop()]
 
-  await page.mouse.move(100, 300)
+  // Beside the rows, which would open a day.
+  await page.mouse.move(5, 300)
   await page.mouse.down()
   await reportPain('vera')
   await page.waitForTimeout(7000)

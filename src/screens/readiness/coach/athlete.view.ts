@@ -80,5 +80,5 @@ function renderCoachAthleteBriefMetric(
   detail: string,
   isValueShown = false,
 ): Markup {
-  return html`<div class="row"><dt>${label}</dt> <dd class="${isValueShown && 'for-readers'}">${value}</dd> <small>${detail}</small></div>`
+  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueShown && 'for-readers'}">${value}</span> <small>${detail}</small></dd></div>`
 }

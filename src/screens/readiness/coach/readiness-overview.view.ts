@@ -60,6 +60,8 @@ export function renderCoachAthleteReadinessOverview(
   const isOverruled = latest.status === 'green' && painDays.includes(latest.entryDate)
   // This morning's answers may tell of a fever: nobody has read them yet.
   const isUnread = isStale && !isDayRead(state, athleteId, todayValue(), 'readiness')
+  // The text for an entry without reasons only says that there are none.
+  const hasNothingToAdd = !isStale && latest.explanation.length === 0
   const context = isUnread ? describeUnread(state) : formatReadinessContext(latest)
   return html`<section
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
@@ -68,7 +70,7 @@ export function renderCoachAthleteReadinessOverview(
     <header class="readiness-summary ${isOverruled && 'is-overruled'}">
       <p class="kicker">Готовность</p>
       <h3 class="for-readers">${readinessCopy[readinessLocale()].indicators}</h3>
-      <p class="muted">${formatDate(latest.entryDate)} · ${context}</p>
+      <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'for-readers'}">· ${context}</span></p>
       ${renderScoreRing(readFigure(latest.score))}
       ${renderRecommendation(formatAthleteTodayRecommendation(latest), context, isStale)}
       ${
