@@ -11,7 +11,7 @@ import { endSentence } from '../text'
 import { isDayRead } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
 import { getKnownPlans } from '../training/training-records'
-import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState, isPainReport } from './inbox'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
 
 const NAMED_REASONS = 3
 
@@ -34,8 +34,6 @@ export interface CoachDailyPriority {
   modifiedReportCount: number
   /** The answers of the morning forbid a usual day. */
   isReadinessRed: boolean
-  /** True if the athlete has reported pain or a restriction, also if a coach has answered the report. */
-  hasReportedPain: boolean
   /** The report to open first. */
   responseSignalId: string | null
   reasons: string[]
@@ -173,7 +171,6 @@ function toPriority(
     missingReportCount,
     modifiedReportCount: changed.length,
     isReadinessRed: redReadiness !== undefined,
-    hasReportedPain: signals.some(isPainReport),
     responseSignalId: owed[0]?.id ?? null,
     reasons: [
       ...explainOwed(owed),

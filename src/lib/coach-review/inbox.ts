@@ -108,11 +108,6 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
     .sort(compareSignals)
 }
 
-/** True if the athlete has reported pain or a restriction, whether or not a coach has answered. */
-export function isPainReport({ diary }: Pick<CoachDiaryInboxSignal, 'diary'>): boolean {
-  return diary.restriction !== null || diary.blockers.includes('pain_or_restriction')
-}
-
 const STATUS_LABELS: Record<CoachDiaryInboxStatus, string> = {
   needs_response: 'Нужен ответ',
   response_queued: 'Ожидает отправки',

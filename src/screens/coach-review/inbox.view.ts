@@ -55,7 +55,10 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
   </button>`
 }
 
-/** A pain may stand in the athlete's own words alone: then nothing says that there is none. */
+/**
+ * Renders the reported restriction, or else the beginning of the comment, which may also tell of pain. Only without both
+ * it says that there is no restriction.
+ */
 function renderState({ comment, restriction }: AthleteSessionDiary): Markup {
   if (restriction)
     return html`<strong class="inbox-state">${formatAthleteDiaryRestriction(restriction)}</strong>`

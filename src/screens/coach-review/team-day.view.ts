@@ -11,7 +11,7 @@ import { formatDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
-import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
+import { getCoachDayCleanSummary, hasReportedPain } from '../../lib/training/day/coach-day-data'
 import { getPlansOfDay } from '../../lib/training/day/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
 import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
@@ -85,13 +85,14 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
   const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
   const isCompletionKnown = hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))
-  // Of a morning that has not come nobody owes anything.
+  // On a future day nothing is missing yet.
   const isJudged = date <= todayValue() && isRead(...DAY_PARTS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const colors = getPriorityColors(priority, {
     dataStatus: isJudged ? status : null,
     dayStatus: summary.status,
     readinessStatus: readinessEntry?.status ?? null,
+    hasReportedPain: hasReportedPain(dayData),
   })
   const advice = reasons.length === 0 && isJudged && actions.find(action => action !== COACH_COMMENT_ACTION)
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
@@ -127,7 +128,9 @@ function hasWork({ status }: CoachDaySummary): boolean {
   return status === 'completed' || status === 'partial'
 }
 
-interface DayJudgement {
+interface DayColorFacts {
+  /** Also if a coach has answered the report. */
+  hasReportedPain: boolean
   /** Null as long as the day can't be judged. */
   dataStatus: CoachDayDataQualityStatus | null
   dayStatus: CoachDayStatus
@@ -139,12 +142,8 @@ interface DayJudgement {
  * Beside it or a reported pain, the score is gray. The card is only green if nothing on it is a reason to worry.
  */
 export function getPriorityColors(
-  {
-    hasReportedPain,
-    needsResponseCount,
-    reasons,
-  }: Pick<CoachDailyPriority, 'hasReportedPain' | 'needsResponseCount' | 'reasons'>,
-  { dataStatus, dayStatus, readinessStatus }: DayJudgement,
+  { needsResponseCount, reasons }: Pick<CoachDailyPriority, 'needsResponseCount' | 'reasons'>,
+  { dataStatus, dayStatus, hasReportedPain, readinessStatus }: DayColorFacts,
 ): { card: string; score: string } {
   if (needsResponseCount > 0) return { card: 'is-risk', score: '' }
   const isAllWell =

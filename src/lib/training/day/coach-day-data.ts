@@ -35,6 +35,11 @@ export function getCoachDayCleanSummary(
   return day
 }
 
+/** True if the athlete has reported pain or a restriction on this day, whether or not a coach has answered. */
+export function hasReportedPain({ restrictions = [] }: Pick<CoachDayData, 'restrictions'>): boolean {
+  return restrictions.length > 0
+}
+
 /** Most renders show a day of the same snapshot again. */
 const daysOfSnapshot = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
 

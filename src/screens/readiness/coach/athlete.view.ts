@@ -1,4 +1,3 @@
-import { getCoachDiaryInboxSignals, isPainReport } from '../../../lib/coach-review/inbox'
 import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
@@ -30,12 +29,9 @@ export function renderAthletesScreen(state: AppState): Markup {
     )
   }
   const { athleteId } = athlete
-  const painDays = getCoachDiaryInboxSignals(state)
-    .filter(signal => signal.athleteId === athleteId && isPainReport(signal))
-    .map(({ trainingDate }) => trainingDate)
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete)}
-    ${renderCoachAthleteReadinessOverview(state, athleteId, painDays)}
+    ${renderCoachAthleteReadinessOverview(state, athleteId)}
     ${renderCoachAthleteDayBrief(state, athleteId)}
     ${renderPrescriptionChanges(state, athleteId)}`
 }
@@ -64,8 +60,8 @@ export function renderCoachAthleteDayBrief(
     ${
       isKnown &&
       html`<dl class="rows">
-        ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary), summary.planCount === 1)}
-        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), true)}
+        ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary), { isValueHidden: summary.planCount === 1 })}
+        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), { isValueHidden: true })}
         ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
       </dl>`
     }
@@ -73,12 +69,12 @@ export function renderCoachAthleteDayBrief(
   </section>`
 }
 
-/** Pass true for `isValueShown` if the value is visible above the row or clear from its detail. */
+/** Renders a row of the day. Its value can be hidden if the large figure or the detail says the same. */
 function renderCoachAthleteBriefMetric(
   label: string,
   value: string,
   detail: string,
-  isValueShown = false,
+  { isValueHidden = false } = {},
 ): Markup {
-  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueShown && 'for-readers'}">${value}</span> <small>${detail}</small></dd></div>`
+  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueHidden && 'for-readers'}">${value}</span> <small>${detail}</small></dd></div>`
 }

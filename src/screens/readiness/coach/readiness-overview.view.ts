@@ -11,6 +11,7 @@ import {
   isReadinessEntryStale,
 } from '../../../lib/readiness/readiness-day'
 import { getCoachContextAthlete } from '../../../lib/selection'
+import { getCoachDayCleanSummary, hasReportedPain } from '../../../lib/training/day/coach-day-data'
 import { isDayRead } from '../../../lib/training/day-coverage'
 import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -32,13 +33,9 @@ type OverviewState = Pick<
 
 /**
  * Renders the latest readiness entry of an athlete and the charts that the coach has selected. A green score is
- * shown in gray if the athlete has reported pain on the same day, which `painDays` lists.
+ * shown in gray if the athlete has reported pain on the same day.
  */
-export function renderCoachAthleteReadinessOverview(
-  state: OverviewState,
-  athleteId: string,
-  painDays: readonly string[] = [],
-): Markup {
+export function renderCoachAthleteReadinessOverview(state: OverviewState, athleteId: string): Markup {
   const [latest] = getReadinessHistory(state, athleteId)
   if (!latest) {
     const isRead = isDayRead(state, athleteId, state.selectedDayDate, 'readiness')
@@ -57,7 +54,8 @@ export function renderCoachAthleteReadinessOverview(
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, period)
   const athlete = getCoachContextAthlete(state, athleteId)
   const isStale = isReadinessEntryStale(latest)
-  const isOverruled = latest.status === 'green' && painDays.includes(latest.entryDate)
+  const isOverruled =
+    latest.status === 'green' && hasReportedPain(getCoachDayCleanSummary(state, athleteId, latest.entryDate))
   // This morning's answers may tell of a fever: nobody has read them yet.
   const isUnread = isStale && !isDayRead(state, athleteId, todayValue(), 'readiness')
   // The text for an entry without reasons only says that there are none.
