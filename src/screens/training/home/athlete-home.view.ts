@@ -56,7 +56,7 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
   return html`
     <header class="screen-head">
       <h2>Главная</h2>
-      <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
+      <p>${formatDate(today)}${nextStart && html`<span class="for-readers"> · старт через ${daysUntil(nextStart.competitionStartDate)} дн.</span>`}</p>
     </header>
     ${renderStandingStops(state)}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
@@ -73,29 +73,33 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
   // Without a network the questions of the morning are asked all the same.
   const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
-  const cancelled = summary.sessionCount > 0 && renderCancelledSessions(plans)
+  const cancelledNames = renderCancelledSessions(plans)
+  const cancelled = summary.sessionCount > 0 && cancelledNames
   const isMissing = !readinessEntry && !isReadinessWaiting
+  const overview =
+    (isReadinessRead || readinessEntry || isReadinessWaiting) &&
+    (isPlanRead || !canRead(state)) &&
+    renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
+      isReadinessWaiting,
+      isOutcomeKnown: isKnown,
+      isContactStopped: listStops(state, date).length > 0,
+    })
+  // The overview shows the same, except that all sessions of the day are cancelled.
+  const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
+  const repeated = isRepeated && 'for-readers'
   return html`<article class="card home-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
-    <header class="card-head ${isKnown && !cancelled && 'for-readers'}">
+    <header class="card-head ${!cancelled && repeated}">
       <div>
-        <p class="kicker">${formatDayRelativeLabel(date)}</p>
-        <h3>${status}</h3>
-        <p>${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+        <p class="kicker ${repeated}">${formatDayRelativeLabel(date)}</p>
+        <h3 class="${repeated}">${status}</h3>
+        <p class="${repeated}">${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
         ${cancelled}
       </div>
       <strong class="card-figure for-readers">${readinessEntry?.score ?? '-'}</strong>
     </header>
-    ${
-      (isReadinessRead || readinessEntry || isReadinessWaiting) &&
-      (isPlanRead || !canRead(state)) &&
-      renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
-        isReadinessWaiting,
-        isOutcomeKnown: isKnown,
-        isContactStopped: listStops(state, date).length > 0,
-      })
-    }
+    ${overview}
     ${renderCoachWord(state, athleteId, date)}
     <div class="actions">
       <button class="${isMissing ? 'secondary-action' : 'primary-action'}" type="button" data-screen="results">Открыть выполнение</button>
@@ -140,7 +144,7 @@ export function renderAthleteTodayReadinessOverview(
               ${isReadinessWaiting && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
             : isMissing
               ? html`
-              <strong>готовность не заполнена</strong>
+              <strong><span>готовность не заполнена</span></strong>
               <small>заполни готовность до тренировки</small>`
               : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_WAIT : READINESS_WAITS}</strong>`
         }
@@ -160,7 +164,7 @@ export function renderAthleteTodayReadinessOverview(
         ? html`<div class="stack">
             <p class="kicker">${MISSING_ENTRY.label} <span class="for-readers">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
             ${trend}
-            ${advice}
+            <p class="muted">${formatAthleteTodayRecommendation(null)}</p>
           </div>`
         : html`
           ${trend}
@@ -200,7 +204,7 @@ export function renderAthleteNextStartCard({
   competitionStartDate,
   competitionTitle,
 }: Pick<CompetitionPlan, 'competitionStartDate' | 'competitionTitle'>): Markup {
-  return html`<article class="card has-badge">
+  return html`<article class="card has-badge is-next">
     ${renderDateBadge(competitionStartDate)}
     <header class="card-head">
       <p class="kicker">Следующий старт</p>
