@@ -8,11 +8,13 @@ import {
   findStartToReport,
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
+  getNextCompetitionPlan,
   getPlannedCompetitions,
   LONGEST_RESULT_NOTE,
 } from '../../../lib/training/starts/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderDateBadge } from '../../common/badges.view'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
@@ -37,6 +39,7 @@ export function renderCalendarScreen(
   }
   const plans = getCompetitionPlansForAthlete(state, athleteId)
   const competitions = getPlannedCompetitions(state, plans)
+  const nextId = getNextCompetitionPlan(plans)?.competitionId
   const isRead = areStartsRead(state, athleteId)
   const counts =
     isRead || competitions.length > 0
@@ -48,9 +51,11 @@ export function renderCalendarScreen(
     ${
       competitions.length === 0
         ? renderEmptyOrUnread(state, isRead, 'Календарь пуст', 'Обновите данные с сервера.')
-        : html`<div class="card rows">${competitions
+        : html`<div class="card rows starts">${competitions
             .slice(0, SHOWN_COMPETITIONS)
-            .map(competition => renderCompetition(competition, plans, isCoach))}</div>`
+            .map(competition =>
+              renderCompetition(competition, plans, isCoach, competition.id === nextId),
+            )}</div>`
     }
     ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
 }
@@ -84,19 +89,23 @@ function renderCompetition(
   { id, ageGroup, location, startDate, title }: Competition,
   plans: readonly CompetitionPlan[],
   isCoach: boolean,
+  isNext: boolean,
 ): Markup {
   const plan = plans.find(({ competitionId }) => competitionId === id)
-  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}`
-  const content = html`<span class="kicker">${formatDate(startDate)}</span>
-    <strong>${title}</strong>
-    <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
-    <small>План: ${plan?.priority} · ${formatCompetitionDistance(plan?.competitionStartDate)}</small>`
+  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}${isNext ? ' is-next' : ''}`
+  const content = html`${renderDateBadge(startDate)}
+    <span>
+      <span class="for-readers">${formatDate(startDate)}</span>
+      <strong>${title}</strong>
+      <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
+      <small>План: ${plan?.priority} · <strong>${formatCompetitionDistance(plan?.competitionStartDate)}</strong></small>
+    </span>`
   return isCoach
     ? html`<button
-        class="row ${state}"
+        class="row has-badge ${state}"
         type="button"
         data-coach-open-day="${startDate}"
         data-coach-open-screen="athletes"
       >${content}</button>`
-    : html`<div class="row ${state}">${content}</div>`
+    : html`<div class="row has-badge ${state}">${content}</div>`
 }
