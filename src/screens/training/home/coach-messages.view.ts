@@ -44,18 +44,21 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   return html`
     <header class="screen-head">
       <h2>Сообщения тренера</h2>
-      <p>Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
+      <p class="for-readers">Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
     </header>
-    <section class="card tiles" aria-label="Сводка сообщений">
-      <div class="tile${unreadCount > 0 && ' has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
-      <div class="tile"><strong>${format(answerCount)}</strong> <span>решений тренера</span></div>
-      <div class="tile"><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>
+    <section class="figure-line" aria-label="Сводка сообщений">
+      <div class="${unreadCount > 0 && 'has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
+      <div><strong>${format(answerCount)}</strong> <span>решений тренера</span></div>
+      <div><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>
     </section>
     <section class="message-group" aria-label="Сообщения тренера">
       ${leading.map(renderAthleteCoachMessageCard)}
       ${renderPrescriptionChanges(state)}
       ${renderSessionStatusNotices(notices)}
-      ${items.filter(item => !isLeading(item)).map(renderAthleteCoachMessageCard)}
+      ${
+        leading.length < items.length &&
+        html`<div class="card rows">${items.filter(item => !isLeading(item)).map(renderAthleteCoachMessageCard)}</div>`
+      }
       ${
         items.length + changeCount === 0 &&
         renderEmptyOrUnread(
@@ -71,19 +74,31 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
 export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Markup {
   const { entry, plan, response, sessionLabel, unread } = item
   const { label, state } = describeState(item)
+  const planLabel = getAthleteMessagePlanContextLabel(plan?.day.label)
+  const isPlanNamed = planLabel === sessionLabel
+  // The date of the training, unless the message was written on the same day.
+  const isDateRepeated = todayValue(new Date(entry.updatedAt)) === entry.entryDate
+  const openPlan =
+    plan &&
+    html`<button
+      class="${unread ? 'secondary-action' : 'text-action'}"
+      type="button"
+      data-athlete-coach-message-open-date="${entry.entryDate}"
+      data-athlete-coach-message-entry="${entry.id}"
+    >Открыть тренировку</button>`
   return html`<article
-    class="card ${state}"
+    class="card message ${state}"
     data-athlete-coach-message="${entry.id}"
     data-coach-diary-entry-id="${entry.id}"
     data-coach-decision="${response?.decision}"
   >
     <header class="card-head">
-      <p class="kicker">${formatDate(entry.entryDate)}</p>
+      <p class="kicker ${isDateRepeated && 'for-readers'}">${formatDate(entry.entryDate)}</p>
       <h3>${sessionLabel}</h3>
       <span class="chip ${state}">${label}</span>
     </header>
-    <dl class="message-facts">
-      <div><dt class="kicker">План</dt> <dd>${getAthleteMessagePlanContextLabel(plan?.day.label)}</dd></div>
+    <dl class="message-facts ${isPlanNamed && !response && 'for-readers'}">
+      <div class="${isPlanNamed && 'for-readers'}"><dt class="kicker">План</dt> <dd>${planLabel}</dd></div>
       ${
         response &&
         html`<div><dt class="kicker">Решение тренера</dt> <dd>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</dd></div>`
@@ -92,19 +107,12 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
     <p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
     <p class="muted">${entry.coachName} · <span>${formatDateTime(entry.updatedAt)}</span></p>
     ${
-      (plan || unread) &&
-      html`<div class="actions">
-        ${
-          plan &&
-          html`<button
-            class="${unread ? 'secondary-action' : 'text-action'}"
-            type="button"
-            data-athlete-coach-message-open-date="${entry.entryDate}"
-            data-athlete-coach-message-entry="${entry.id}"
-          >Открыть тренировку</button>`
-        }
-        ${unread && html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy()}>Ознакомился</button>`}
-      </div>`
+      unread
+        ? html`<div class="actions">
+            ${openPlan}
+            <button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy()}>Ознакомился</button>
+          </div>`
+        : openPlan
     }
   </article>`
 }
