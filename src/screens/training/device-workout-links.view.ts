@@ -92,7 +92,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const status = describeLinks(group)
   const isOpen = isWholeSession && !isFullyLinked
   return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
-    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small>${label}</small></span></summary>
+    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'for-readers'}">${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
       label: `Тренировка часов · ${label}`,
@@ -119,7 +119,7 @@ export function renderAthleteUnlinkedDeviceWorkouts(
   if (workouts.length === 0) return null
   const linkedIds = new Set(links.map(({ deviceWorkoutId }) => deviceWorkoutId))
   const unlinked = workouts.filter(({ id }) => id === undefined || !linkedIds.has(id))
-  return html`<section class="card">
+  return html`<section class="card day-import">
     <header class="card-head">
       <h3>Внеплановые тренировки часов</h3>
       <p>${unlinked.length > 0 ? `${unlinked.length} без привязки` : 'всё связано с планом'}</p>
@@ -132,7 +132,7 @@ export function renderAthleteUnlinkedDeviceWorkouts(
               <small>${formatDeviceWorkoutSummary(workout) || 'Можно оставить вне плана или привязать выше.'}</small>
             </li>`,
           )}</ul>`
-        : html`<p class="muted">Все тренировки часов за день уже подтверждены в плане.</p>`
+        : html`<p class="for-readers">Все тренировки часов за день уже подтверждены в плане.</p>`
     }
   </section>`
 }

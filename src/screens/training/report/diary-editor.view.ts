@@ -71,8 +71,8 @@ export function renderAthleteSessionDiaryEditor(
       data-diary-original-start="${diary?.actualStartedAt}">
       <header class="card-head">
         <h3>Дневник тренировки</h3>
-        <strong>${formatExecutionSessionDiaryName(session.name)}</strong>
-        <p>Короткие ответы и один свободный комментарий для тренера.</p>
+        <strong class="for-readers">${formatExecutionSessionDiaryName(session.name)}</strong>
+        <p class="for-readers">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
       <p class="${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}
@@ -140,10 +140,12 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
       <label class="is-wide">${copy.actualStart}
         <input type="datetime-local" step="1" value="${isoToLocalDateTime(diary?.actualStartedAt)}" data-diary-start>
       </label>
-      <label>${copy.actualMinutes}
+      <label class="is-inline"><span>${copy.actualMinutes}</span>
         <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
       </label>
-      ${renderSelect('schedule-changed', copy.scheduleChanged, scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
+      <label class="is-inline"><span>${copy.scheduleChanged}</span>
+        ${renderAnswerSelect('schedule-changed', scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
+      </label>
     </div>
     <p class="muted">${copy.actualHint}</p>
     <div class="diary-effort">
@@ -203,8 +205,17 @@ function renderSelect(
   selected: string,
   isRequired = false,
 ): Markup {
+  return html`<label>${label}${renderAnswerSelect(field, labels, selected, isRequired)}</label>`
+}
+
+function renderAnswerSelect(
+  field: string,
+  labels: Record<string, string>,
+  selected: string,
+  isRequired = false,
+): Markup {
   const options = Object.entries(labels).map(
     ([value, text]) => html`<option value="${value}" ${value === selected && 'selected'}>${text}</option>`,
   )
-  return html`<label>${label}<select data-diary-select="${field}" ${isRequired && 'required'}>${options}</select></label>`
+  return html`<select data-diary-select="${field}" ${isRequired && 'required'}>${options}</select>`
 }

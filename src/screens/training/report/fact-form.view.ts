@@ -104,7 +104,7 @@ function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: b
 
 function renderFacts(id: string, fields: Markup): Markup {
   return html`<details class="mobile-execution-row-details is-athlete-fact" data-keep="facts ${id}">
-    <summary>Указать фактические значения</summary>
+    <summary><span>Указать фактические значения</span></summary>
     ${fields}
   </details>`
 }

@@ -79,14 +79,14 @@ export function renderAthleteExecutionScreen(
   return html`
     <header class="screen-head">
       <h2>Выполнение заданий</h2>
-      <p>${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeUnread(state).toLowerCase()}</p>
+      <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeUnread(state).toLowerCase()}</p>
     </header>
     ${selectedDate === today && renderStandingStops(state)}
     <section class="day-choice" aria-label="Выбор дня">
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
-      <div class="day-choice-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     </section>
-    ${isArchive && !isUnfinished && html`<p class="note">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    <div class="day-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
+    ${isArchive && !isUnfinished && html`<p class="muted day-archive">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${areNewerAnswersWaiting && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
@@ -112,15 +112,14 @@ export function renderAthleteExecutionDateFilter(
   options: readonly PlanDateOption[],
   selectedDate: string,
 ): Markup {
-  return html`<div class="day-choice-fields">
+  return html`
     <label><span class="for-readers">День тренировки</span>
       <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
     </label>
     <label class="date-button"><span class="for-readers">Открыть другую дату</span>
       <input type="date" value="${selectedDate}" data-athlete-execution-date>
     </label>
-    ${selectedDate !== todayValue() && html`<button class="secondary-action" type="button" data-athlete-execution-today>Сегодня</button>`}
-  </div>`
+    ${selectedDate !== todayValue() && html`<button class="text-action" type="button" data-athlete-execution-today>Сегодня</button>`}`
 }
 
 export function renderAthleteExecutionWorkoutSync(
@@ -130,7 +129,7 @@ export function renderAthleteExecutionWorkoutSync(
 ): Markup {
   const isEmpty = workouts.length === 0
   const label = isEmpty ? 'Синхронизировать тренировку' : 'Обновить тренировку'
-  return html`<section class="card is-line" data-athlete-execution-workout-sync>
+  return html`<section class="card is-line day-import" data-athlete-execution-workout-sync>
     <div class="card-head">
       <h3>Тренировка с часов</h3>
       ${!isEmpty && html`<p aria-hidden="true">Загружено: ${workouts.length}</p>`}

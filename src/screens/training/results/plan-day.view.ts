@@ -79,12 +79,17 @@ interface PlanDayParts {
 }
 
 function renderAthleteDay(state: SessionCardState, day: PlanDay, options: SessionCardOptions): PlanDayParts {
-  const { entries, plan } = day
+  const { entries, isKnown, plan, summary } = day
   const { dayDate, sessions } = plan.day
+  const { completedCount, totalCount } = summary.completion
   const comment = entries.find(({ notes }) => !parseCoachDiaryResponse(notes)) ?? null
   const work = describeNoWork(day) ?? formatDayWork(day)
   return {
-    head: html`<span>${formatDayRelativeLabel(dayDate)} · ${formatDate(dayDate)} <small>${work} · ${describeCompletion(day)}</small></span>`,
+    head: html`<span class="day-progress">
+      ${formatDayRelativeLabel(dayDate)} <span class="for-readers">· ${formatDate(dayDate)}</span>
+      <small>${work} · ${describeCompletion(day)}</small>
+      ${isKnown && totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
+    </span>`,
     sessions: html`
       ${renderAthleteCoachDayNote(comment)}
       ${sessions.map(session => renderAthleteExecutionSession(state, plan, session, options))}`,

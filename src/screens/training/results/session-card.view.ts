@@ -131,15 +131,17 @@ function renderContent(
     ${!isLocked && blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
+/** The heads of the cards already say which reports are saved, unless a newer draft exists. */
 function renderSavedNote(key: string, status: SessionReportStatus): Markup {
-  return html`<div class="note is-good" role="status">
-    <strong>Отчёт по тренировке сохранён</strong>
-    <p>${
-      status === 'draft'
+  const isDraft = status === 'draft'
+  return html`<div class="note ${isDraft ? 'is-good' : 'is-button'}" role="status">
+    <strong class="${!isDraft && 'for-readers'}">Отчёт по тренировке сохранён</strong>
+    <p class="${!isDraft && 'for-readers'}">${
+      isDraft
         ? 'Более поздние изменения ещё не отправлены: они остались в черновике.'
         : 'Другие тренировки заполняются отдельно.'
     }</p>
-    <button class="secondary-action" type="button" data-execution-edit-session="${key}">Редактировать отчёт</button>
+    <button class="text-action" type="button" data-execution-edit-session="${key}">Редактировать отчёт</button>
   </div>`
 }
 
@@ -174,7 +176,7 @@ function renderQueuedNote({ status, queued }: SessionReportState): Markup {
       : queueRecoveryHint(refused)
     : 'Отчёт этой тренировки сохранён на телефоне. Сначала завершите его отправку; статус доступен в профиле.'
   return html`<div class="note ${tone}" role="status">
-    <strong>${text}</strong>
+    <strong class="${!refused && 'for-readers'}">${text}</strong>
     <p>${reason}</p>
     ${refused?.isSessionCancelled && html`<button class="primary-action" type="button" data-queue-retry="${refused.id}">Отправить отчёт</button>`}
   </div>`
