@@ -125,7 +125,7 @@ export function renderAthleteTodayReadinessOverview(
   const trend =
     readinessEntries.length > 0 &&
     html`<div>
-      ${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}
+      <div class="for-readers">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
   // "As planned" would speak against the coach, who knows of the pain.
