@@ -131,7 +131,9 @@ it('names the session that was called off, and says so of a day without any othe
   expect(readText(drawCard({ assignedPlans: [planOf(day)] }))).toMatch(
     /^Сегодня Не выполнено .* выполнение 0\/1 Тренировка отменена: Вечер/,
   )
-  const text = readText(drawCard({ assignedPlans: [planOf({ ...day, sessions: [] })] }))
+  const cancelledDay = drawCard({ assignedPlans: [planOf({ ...day, sessions: [] })] })
+  expect(cancelledDay.querySelector('h3')?.closest('.for-readers')).toBeNull()
+  const text = readText(cancelledDay)
   expect(text).toMatch(/^Сегодня Тренировка отменена 11/)
   expect(text).not.toContain('Вечер')
 })
