@@ -119,7 +119,7 @@ export function renderAthleteUnlinkedDeviceWorkouts(
   if (workouts.length === 0) return null
   const linkedIds = new Set(links.map(({ deviceWorkoutId }) => deviceWorkoutId))
   const unlinked = workouts.filter(({ id }) => id === undefined || !linkedIds.has(id))
-  return html`<section class="card day-import">
+  return html`<section class="card after-work">
     <header class="card-head">
       <h3>Внеплановые тренировки часов</h3>
       <p>${unlinked.length > 0 ? `${unlinked.length} без привязки` : 'всё связано с планом'}</p>

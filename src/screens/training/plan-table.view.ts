@@ -96,7 +96,7 @@ export function renderAssignedPlanDayNotes(notes: string | null | undefined): Ma
     .map(cleanAssignedPlanNotes)
     .filter(Boolean)
   if (lines.length === 0) return null
-  return html`<div class="day-notes">
+  return html`<div class="muted day-notes">
     <strong>Пояснения к дню</strong>
     ${lines.map(line => html`<p>${renderTrainingText(line)}</p>`)}
   </div>`

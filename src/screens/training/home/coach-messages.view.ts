@@ -87,7 +87,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
       data-athlete-coach-message-entry="${entry.id}"
     >Открыть тренировку</button>`
   return html`<article
-    class="card message ${state}"
+    class="card lines message ${state}"
     data-athlete-coach-message="${entry.id}"
     data-coach-diary-entry-id="${entry.id}"
     data-coach-decision="${response?.decision}"

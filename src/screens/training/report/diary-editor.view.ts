@@ -74,7 +74,7 @@ export function renderAthleteSessionDiaryEditor(
         <strong class="for-readers">${formatExecutionSessionDiaryName(session.name)}</strong>
         <p class="for-readers">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
-      <p class="${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      <p class="muted ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}
       <fieldset ${isLocked && 'disabled'}>
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}

@@ -32,7 +32,7 @@ export function renderExecutionBlockForm(
 ): Markup {
   const exercises = getSortedBlockExercises(block)
   const dayNotes = plan.day.notes
-  return html`<form class="mobile-execution-row-form" data-execution-form data-execution-locked="${String(options.isLocked)}">
+  return html`<form class="mobile-execution-row-form lines" data-execution-form data-execution-locked="${String(options.isLocked)}">
     <input type="hidden" name="assignedPlanId" value="${plan.id}">
     <input type="hidden" name="assignedBlockId" value="${block.id}">
     <input type="hidden" name="expectedSessionStatusRevision" value="${getExecutionSessionStatusRevision([plan], plan.id, block.id)}">

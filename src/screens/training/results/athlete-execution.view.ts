@@ -85,8 +85,8 @@ export function renderAthleteExecutionScreen(
     <section class="day-choice" aria-label="Выбор дня">
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
     </section>
-    <div class="day-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
-    ${isArchive && !isUnfinished && html`<p class="muted day-archive">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    <div class="lines" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
+    ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${areNewerAnswersWaiting && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
@@ -129,7 +129,7 @@ export function renderAthleteExecutionWorkoutSync(
 ): Markup {
   const isEmpty = workouts.length === 0
   const label = isEmpty ? 'Синхронизировать тренировку' : 'Обновить тренировку'
-  return html`<section class="card is-line day-import" data-athlete-execution-workout-sync>
+  return html`<section class="card is-line after-work" data-athlete-execution-workout-sync>
     <div class="card-head">
       <h3>Тренировка с часов</h3>
       ${!isEmpty && html`<p aria-hidden="true">Загружено: ${workouts.length}</p>`}

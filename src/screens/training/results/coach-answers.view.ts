@@ -52,7 +52,7 @@ export function renderCoachWords(entry: CoachDiaryEntry): Markup {
 
 function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
   const isAcknowledged = isCoachDiaryResponseAcknowledged(state, entry)
-  return html`<article class="coach-answer stack">
+  return html`<article class="note coach-answer">
     <header class="card-head">
       <p class="kicker">Решение тренера</p>
       <h4>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</h4>
