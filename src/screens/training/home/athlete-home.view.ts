@@ -87,7 +87,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   // The overview shows the same, except that all sessions of the day are cancelled.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
   const repeated = isRepeated && 'for-readers'
-  return html`<article class="card home-card ${
+  return html`<article class="card readiness-card home-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
     <header class="card-head ${!cancelled && repeated}">
