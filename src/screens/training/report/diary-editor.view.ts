@@ -143,9 +143,7 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
       <label class="is-inline"><span>${copy.actualMinutes}</span>
         <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
       </label>
-      <label class="is-inline"><span>${copy.scheduleChanged}</span>
-        ${renderAnswerSelect('schedule-changed', scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
-      </label>
+      <label class="is-inline"><span>${copy.scheduleChanged}</span>${renderAnswerSelect('schedule-changed', scheduleAnswers, String(diary?.scheduleChanged ?? ''))}</label>
     </div>
     <p class="muted">${copy.actualHint}</p>
     <div class="diary-effort">
