@@ -68,7 +68,7 @@ export function renderReadinessScreen(state: AppState): Markup {
     ${renderHead(day)}
     ${isTrendKnown && renderAthleteReadinessTrendCard(entries, todayEntry, isWaiting)}
     ${renderDateChoice(day)}
-    <section class="${isAnswerable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-next'}">
+    <section class="${isAnswerable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
       ${renderUnsentDay(state, day)}
       ${isAnswerable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
     </section>
@@ -121,7 +121,7 @@ function renderDateChoice({ date, today }: ShownDay): Markup {
   return html`<label class="date-button"><span class="for-readers">${copy.date}</span>
       <input type="date" value="${date}" max="${today}" required data-readiness-date>
     </label>
-    ${date !== today && html`<button class="text-action is-next" type="button" data-readiness-today>${copy.today}</button>`}`
+    ${date !== today && html`<button class="text-action is-due" type="button" data-readiness-today>${copy.today}</button>`}`
 }
 
 /** Answers that were begun and forgotten wait for their own day to be opened; this morning's are not written over it. */
