@@ -10,15 +10,19 @@ import {
 } from '../../types/nutrition'
 import { toDecimalText } from '../forms'
 
-/** Readers of what stands as text in a coach's menu until it is sent. */
+/** Checks and parses the text fields of a menu: times, portions and lists of allergens or notes. */
 
 const SERVICE_TIME = /^([01]\d|2[0-3]):[0-5]\d$/
-/** With an exponent, as some number fields leave it. */
+/** Accepts an exponent, because some number fields return a number such as `1e3`. */
 const GRAMS = /^(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
-/** What a portion can weigh. */
+/** The limits for the weight of a portion. */
 export const NUTRITION_PORTION_GRAMS = { min: 1, max: 5000 }
 
-/** A field of the page takes one line: it would make one word of "яйца" and "рыба" below it, which nobody finds. */
+/**
+ * Replaces line breaks by `separator`, for a field with a single line. The browser would remove them without
+ * a replacement: "яйца" (eggs) and "рыба" (fish) on two lines would become one word, and no check would find
+ * the fish.
+ */
 export function toOneLine(text: string, separator = ' '): string {
   return text.replace(/\s*[\r\n]\s*/g, separator)
 }
@@ -42,7 +46,7 @@ export function isNutritionDraftListText(
   return items.length <= maximumItems && items.every(item => item.length <= maximumItemLength)
 }
 
-/** One note a line. */
+/** True if a text with one note per line has neither too many nor too long notes. */
 export function isNutritionNotesText(value: unknown): value is string {
   return isNutritionDraftListText(
     value,
@@ -53,6 +57,7 @@ export function isNutritionNotesText(value: unknown): value is string {
   )
 }
 
+/** True if a list of allergens, separated by commas, has neither too many nor too long entries. */
 export function isNutritionAllergenText(value: unknown): value is string {
   return isNutritionDraftListText(
     value,
@@ -71,17 +76,20 @@ export function isValidNutritionDraftIdentifier(value: string): boolean {
   )
 }
 
-/** "07:30" */
+/** True for a time such as "07:30". */
 export function isNutritionServiceTime(value: unknown): value is string {
   return typeof value === 'string' && SERVICE_TIME.test(value)
 }
 
-/** The grams of a portion as typed, with a comma or a point; null for what no dish can weigh. */
+/**
+ * Parses the weight of a portion, with a decimal comma or point. Returns null if the text is not a number or
+ * the weight is outside the limits.
+ */
 export function parseNutritionPortion(value: string): number | null {
-  const typed = toDecimalText(value)
-  return GRAMS.test(typed) && isNutritionPortion(Number(typed)) ? Number(typed) : null
+  const text = toDecimalText(value)
+  return GRAMS.test(text) && isValidPortionGrams(Number(text)) ? Number(text) : null
 }
 
-export function isNutritionPortion(grams: number): boolean {
+export function isValidPortionGrams(grams: number): boolean {
   return grams >= NUTRITION_PORTION_GRAMS.min && grams <= NUTRITION_PORTION_GRAMS.max
 }

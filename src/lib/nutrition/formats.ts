@@ -10,14 +10,14 @@ import {
 
 const numberFormat = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 3 })
 
-/** "72,5" */
+/** Formats a number in Russian, for example "72,5". Returns a dash if the value is not a number. */
 export function formatNutritionNumber(value: unknown): string {
   return isFiniteNumber(value) ? numberFormat.format(value) : '—'
 }
 
 export const formatNutritionRecipeNutrient = (value: number | null): string => formatNutritionNumber(value)
 
-/** "4 480 г" */
+/** For example "4 480 г". */
 export function formatNutritionPortion(portionGrams: number): string {
   return `${formatNutritionNumber(portionGrams)} г`
 }
@@ -26,7 +26,10 @@ export function getNutritionMealKindLabel(kind: unknown): string {
   return NUTRITION_MEAL_KIND_LABELS[parseNutritionMealKind(kind) ?? 'custom']
 }
 
-/** What a meal is called wherever it is shown. */
+/**
+ * Returns the label that the coach has given the meal. Without a label, returns the name of its kind, such as
+ * "Обед" (lunch).
+ */
 export function getNutritionMealTitle({ kind, label }: { kind: unknown; label: string }): string {
   return label || getNutritionMealKindLabel(kind)
 }
@@ -48,7 +51,10 @@ export function getNutritionKitchenRestrictionLabel(code: unknown): string {
     : 'Неподдерживаемое ограничение — обновите приложение'
 }
 
-/** A kitchen must not cook around a restriction that it cannot read. */
+/**
+ * True if this version of the app doesn't know one of the codes. The canteen can't accept or issue such an
+ * order until the app has been updated.
+ */
 export function hasUnsupportedNutritionKitchenRestriction(codes: readonly unknown[]): boolean {
   return !codes.every(isNutritionKitchenRestrictionCode)
 }

@@ -1,7 +1,10 @@
 import type { NutritionMutationIntent } from '../../types/nutrition'
 import { createId } from '../ids'
 
-/** Names the write, for its idempotency key or in its body. */
+/**
+ * The beginning of an ID. Most IDs identify a request, so that the server recognizes a repeated one.
+ * "ingredient" is for a new ingredient of a recipe.
+ */
 type NutritionMutationPrefix =
   | 'order'
   | 'revision'
@@ -21,7 +24,10 @@ export function createNutritionMutationId(prefix: NutritionMutationPrefix): stri
   return createId(`nutrition-${prefix}`)
 }
 
-/** While the payload stays the same, a repeat of a write that got no answer goes out under the same key. */
+/**
+ * Returns the fingerprint and the idempotency key for a request. Keeps the key of the previous attempt if the
+ * payload is the same, so that the server doesn't apply a request twice whose first response was lost.
+ */
 export function renewNutritionIntent(
   intent: NutritionMutationIntent | null | undefined,
   payload: unknown,
@@ -32,7 +38,10 @@ export function renewNutritionIntent(
   return isSame ? intent : { fingerprint, idempotencyKey: createNutritionMutationId(prefix) }
 }
 
-/** Tells two payloads apart by their JSON text, so the order of their fields counts. */
+/**
+ * Returns a hash of the payload's JSON text, which also depends on the order of the fields. Local storage
+ * contains such hashes: if the result changed, a repeated request would get a new idempotency key.
+ */
 export function createNutritionDraftPayloadFingerprint(value: unknown): string {
   const text = JSON.stringify(value) ?? ''
   let first = 0x811c9dc5

@@ -1,7 +1,7 @@
 import type { NutritionNutrientKey } from '../../types/nutrition'
 import type { NutritionRecipeNutrients, NutritionRecipePortion } from '../../types/nutrition-recipe'
 
-/** The order of nutrients everywhere in the recipe catalog. */
+/** The nutrients in the order in which the app shows, sends and compares them. */
 export const NUTRITION_RECIPE_NUTRIENT_KEYS = [
   'energyKcal',
   'proteinG',
@@ -18,7 +18,7 @@ export const NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS = [
   'fatG',
 ] as const satisfies readonly NutritionNutrientKey[]
 
-/** The most that 100 g of a dish can hold. */
+/** The highest values that are accepted per 100 g of a dish, and in a daily target. */
 export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrientKey, number>> = {
   energyKcal: 10_000,
   proteinG: 1_000,
@@ -28,7 +28,7 @@ export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrie
   sodiumMg: 1_000_000,
 }
 
-/** A record of all nutrients, in their order. */
+/** Returns a record with the result of `build` for each nutrient. */
 export function mapNutritionNutrients<Result>(
   build: (key: NutritionNutrientKey) => Result,
 ): Record<NutritionNutrientKey, Result> {
@@ -36,12 +36,15 @@ export function mapNutritionNutrients<Result>(
   return Object.fromEntries(entries) as Record<NutritionNutrientKey, Result>
 }
 
-/** Names the arithmetic below: whoever changes it gives it another name. */
+/**
+ * The version of the formula in `calculateNutritionPortion`. Change it together with the formula. Recipes and
+ * calculated portions store it, and the app rejects those with another version.
+ */
 export const NUTRITION_RECIPE_CALCULATION_VERSION = 'portion-v1'
 
 /**
- * What a portion holds, worked out on whole numbers: thousandths of a nutrient times hundredths of a gram, with one
- * rounding. The phone and the server then agree to the last digit.
+ * Returns the nutrients of a portion. Calculates with integers (thousandths of a nutrient, hundredths of a
+ * gram) and rounds only the result, so that the app and the server agree to the last digit.
  */
 export function calculateNutritionPortion(
   nutrientsPer100g: NutritionRecipeNutrients,

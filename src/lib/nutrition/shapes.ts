@@ -4,6 +4,8 @@ import { isOneOf, isRecord } from '../guards'
 import { isValidNutritionDraftIdentifier } from './draft-text'
 import { parseNutritionMealKind } from './vocabulary'
 
+/** Type guards for data from the server, from local storage and from forms. */
+
 const MAX_LIST_TEXT_LENGTH = 100
 const MAX_CACHE_OWNER_LENGTH = 160
 const ISO_TIMESTAMP = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})?)?$/
@@ -59,7 +61,7 @@ export function isLocalCacheOwner(value: unknown): value is string {
   return isLocalText(value, MAX_CACHE_OWNER_LENGTH, true) && value === value.trim()
 }
 
-/** An ISO 8601 day or moment. */
+/** True for an ISO 8601 date, with or without a time. */
 export function isIsoStorageTimestamp(value: unknown): value is string {
   return (
     typeof value === 'string' &&
@@ -73,7 +75,7 @@ export function isNullableIsoStorageTimestamp(value: unknown): value is string |
   return value === null || isIsoStorageTimestamp(value)
 }
 
-/** A moment exactly as `toISOString` writes it. */
+/** True for a timestamp in exactly the format of `toISOString`. */
 export function isStrictIsoTimestamp(value: unknown): value is string {
   return isIsoStorageTimestamp(value) && new Date(value).toISOString() === value
 }
@@ -100,12 +102,15 @@ export function isNutritionRecipeRetirementRole(
   return value === null || isOneOf(['coach', 'admin', 'canteen'], value)
 }
 
-/** Its moment orders a draft; one without a readable moment keeps its place in the stored record. */
+/**
+ * Returns the number by which stored drafts are sorted: the time of the last change in milliseconds. If it is
+ * invalid, returns `fallback`, which is the position of the draft in the stored record.
+ */
 export function getNutritionDraftStorageOrder(value: unknown, fallback: number): number {
   return isIsoStorageTimestamp(value) ? Date.parse(value) : fallback
 }
 
-/** For comparing the names of allergens. */
+/** Returns a text for comparing the names of allergens and dishes, without regard to case. */
 export function normalizeLocalComparableText(value: string): string {
   return value.trim().toLocaleLowerCase('ru')
 }

@@ -2,7 +2,7 @@ import type { NutritionMealKind, NutritionNutrientKey } from '../../types/nutrit
 import type { NutritionRecipeSourceType, NutritionRecipeStatus } from '../../types/nutrition-recipe'
 import { isOneOf } from '../guards'
 
-/** The order of each table is the order in which its entries are offered. */
+/** Codes with the texts that the user sees. Forms list the options in the order of these tables. */
 
 export const NUTRITION_MEAL_KIND_LABELS: Record<NutritionMealKind, string> = {
   breakfast: 'Завтрак',
@@ -45,7 +45,10 @@ export function isNutritionKitchenRestrictionCode(value: unknown): value is Nutr
   return NUTRITION_KITCHEN_RESTRICTION_CODES.some(code => code === value)
 }
 
-/** Known codes, each once. Anything else could hide a restriction, so nothing is cooked from it. */
+/**
+ * True if the list contains only known codes, each of them once. With any other list a menu can't be saved or
+ * sent, because an unknown code may be a restriction that this version of the app can't check.
+ */
 export function isNutritionRestrictionList(codes: unknown): codes is NutritionKitchenRestrictionCode[] {
   return (
     Array.isArray(codes) &&
@@ -54,7 +57,8 @@ export function isNutritionRestrictionList(codes: unknown): codes is NutritionKi
   )
 }
 
-export function mapNutritionRestrictions<Result>(
+/** Returns a record with the result of `build` for each restriction. */
+export function createRecordByRestriction<Result>(
   build: (code: NutritionKitchenRestrictionCode) => Result,
 ): Record<NutritionKitchenRestrictionCode, Result> {
   const entries = NUTRITION_KITCHEN_RESTRICTION_CODES.map(code => [code, build(code)])

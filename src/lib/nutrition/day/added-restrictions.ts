@@ -1,7 +1,10 @@
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { getNutritionKitchenRestrictionLabel } from '../formats'
 
-/** What the version that waits to take the place of one in force forbids beyond it. */
+/**
+ * Returns the restrictions that a newer version of the order adds to the active one. The canteen has not
+ * accepted the newer version yet. Returns an empty list if `order` itself is not the active version.
+ */
 export function listRestrictionsOfUpdate(
   orders: readonly NutritionCanteenOrderView[],
   { isPublished, kitchenRestrictionCodes, orderId }: NutritionCanteenOrderView,
@@ -11,7 +14,7 @@ export function listRestrictionsOfUpdate(
   return update.kitchenRestrictionCodes.filter(code => !kitchenRestrictionCodes.includes(code))
 }
 
-/** "Тренер добавил ограничение: Без рыбы." */
+/** For example "Тренер добавил ограничение: Без рыбы." (The coach has added a restriction: no fish.) */
 export function describeRestrictionsOfUpdate(codes: readonly string[]): string {
   const labels = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
   return `Тренер добавил ${codes.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.`

@@ -12,14 +12,14 @@ import type { MobileDataSnapshot } from '../../../types/snapshot'
 import { createId } from '../../ids'
 import { isCoachRole } from '../../selection'
 
-interface DayOfRole {
+interface DayByRole {
   coach: NutritionCoachDay
   admin: NutritionCoachDay
   canteen: NutritionCanteenDay
   athlete: NutritionAthleteDay
 }
 
-/** Since when the day's meals are known: the rest of the copy may be newer. */
+/** Returns when the nutrition day was stored. The other data in the snapshot may be newer. */
 export function getNutritionSavedAt({
   nutrition,
   savedAt,
@@ -27,16 +27,21 @@ export function getNutritionSavedAt({
   return nutrition?.savedAt ?? savedAt
 }
 
-/** The stored day when it is the one asked for and was made for this role; coaches and administrators share theirs. */
+/**
+ * Returns the stored day if it has this date and was loaded for this role, otherwise null. Coaches and
+ * administrators can use each other's days.
+ */
 export function getMatchingNutritionDay<Role extends UserRole>(
   nutrition: NutritionDay | null,
   role: Role,
   date: string,
-): DayOfRole[Role] | null {
-  return isDayOf(nutrition, role) && nutrition.date === date ? nutrition : null
+): DayByRole[Role] | null {
+  return isDayForRole(nutrition, role) && nutrition.date === date ? nutrition : null
 }
 
-/** The newest version stands in when the order names one that it does not hold. */
+/**
+ * Returns the current version of an order. If the order doesn't contain this version, returns the newest one.
+ */
 export function getCurrentNutritionOrderVersion({
   currentVersion,
   versions,
@@ -45,7 +50,10 @@ export function getCurrentNutritionOrderVersion({
   return current ?? [...versions].sort((left, right) => right.version - left.version)[0] ?? null
 }
 
-/** The kitchen cooks a version of it, whatever has been written since. */
+/**
+ * True if the canteen has accepted a version of the order. This version stays active until the canteen
+ * accepts a newer one.
+ */
 export function isNutritionOrderInForce({
   publishedVersion,
   versions,
@@ -57,32 +65,38 @@ export function getNutritionCoachOrderById(
   nutrition: NutritionDay | null,
   orderId: string | null | undefined,
 ): NutritionCoachOrderProjection | null {
-  if (!orderId || !isDayOf(nutrition, 'coach')) return null
+  if (!orderId || !isDayForRole(nutrition, 'coach')) return null
   return nutrition.orders.find(({ order }) => order.id === orderId) ?? null
 }
 
-/** Whose recipes an order is cooked from, as coaches and canteens see it. */
+/**
+ * Returns the canteen that cooks the order. Returns null for an athlete's day, which doesn't contain the
+ * canteens.
+ */
 export function getNutritionOrderCanteenId(nutrition: NutritionDay | null, orderId: string): string | null {
-  if (isDayOf(nutrition, 'canteen')) {
+  if (isDayForRole(nutrition, 'canteen')) {
     return nutrition.orders.find(order => order.orderId === orderId)?.canteenId ?? null
   }
   return getNutritionCoachOrderById(nutrition, orderId)?.order.canteenId ?? null
 }
 
-/** Names the coach's draft of a menu for a day that has no order yet. */
+/**
+ * Returns the key of the draft for a day that has no order yet. Drafts of an existing order have the ID of
+ * the order as their key.
+ */
 export function getNewNutritionDraftKey(athleteId: string, serviceDate: string): string {
   return `new:${athleteId}:${serviceDate}`
 }
 
-/** For a row that the server has not seen yet. */
+/** Creates the ID of a new dish or meal. */
 export function createNutritionDraftEntityId(prefix: 'item' | 'meal'): string {
   return createId(prefix)
 }
 
-function isDayOf<Role extends UserRole>(
+function isDayForRole<Role extends UserRole>(
   nutrition: NutritionDay | null,
   role: Role,
-): nutrition is DayOfRole[Role] {
+): nutrition is DayByRole[Role] {
   if (!nutrition) return false
   return isCoachRole(role) ? isCoachRole(nutrition.role) : nutrition.role === role
 }

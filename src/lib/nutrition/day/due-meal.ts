@@ -2,33 +2,39 @@ import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { compareText } from '../../compare-text'
 import { todayValue } from '../../dates'
 
-type KitchenMeal = NutritionCanteenOrderView['meals'][number]
+type CanteenMeal = NutritionCanteenOrderView['meals'][number]
 
-/** People come to the hatch before the hour of their meal. */
-const EARLY_MS = 3_600_000
+/** How long before its service time a meal is due, because some athletes come early. */
+const DUE_BEFORE_MS = 3_600_000
 
 /**
- * The meal that is handed out now, or within the hour. One that somebody has skipped is over once a later one was
- * handed out, or has begun.
+ * Returns the meal that the canteen issues now: the last of today's meals that have started or start within
+ * the hour. Returns null if this meal has been issued. An earlier meal that was skipped is never due again.
  */
 export function getDueNutritionMeal(
   { meals, serviceDate }: Pick<NutritionCanteenOrderView, 'meals' | 'serviceDate'>,
   now = new Date(),
-): KitchenMeal | null {
-  const near = listWaitingMeals({ meals }).filter(meal => isNear(serviceDate, meal.serviceTime, now))
-  return near.sort(byLatest)[0] ?? null
+): CanteenMeal | null {
+  const dueMeals = listWaitingMeals({ meals }).filter(meal => isDueBy(serviceDate, meal.serviceTime, now))
+  return dueMeals.sort(compareLatestFirst)[0] ?? null
 }
 
-export function listWaitingMeals({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): KitchenMeal[] {
+/**
+ * Returns the meals that have not been issued, except for skipped ones: those before the last issued meal.
+ */
+export function listWaitingMeals({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): CanteenMeal[] {
   const lastIssued = getLastIssuedMeal({ meals })
   return meals.filter(meal => !isIssued(meal) && meal.serviceTime >= (lastIssued?.serviceTime ?? ''))
 }
 
-export function getLastIssuedMeal({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): KitchenMeal | null {
-  return meals.filter(isIssued).sort(byLatest)[0] ?? null
+export function getLastIssuedMeal({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): CanteenMeal | null {
+  return meals.filter(isIssued).sort(compareLatestFirst)[0] ?? null
 }
 
-/** The menu that an athlete eats from today: an update can take its place until the first meal is handed out. */
+/**
+ * True if the canteen has issued a meal of the active version. From then on it can't accept a newer version
+ * of the order.
+ */
 export function isBeingServed(
   orders: readonly NutritionCanteenOrderView[],
   { orderId }: Pick<NutritionCanteenOrderView, 'orderId'>,
@@ -36,14 +42,14 @@ export function isBeingServed(
   return orders.some(order => order.orderId === orderId && order.isPublished && order.meals.some(isIssued))
 }
 
-export function isIssued({ progress }: KitchenMeal): boolean {
+export function isIssued({ progress }: CanteenMeal): boolean {
   return progress.issueStatus === 'issued'
 }
 
-function byLatest(left: KitchenMeal, right: KitchenMeal): number {
+function compareLatestFirst(left: CanteenMeal, right: CanteenMeal): number {
   return compareText(right.serviceTime, left.serviceTime)
 }
 
-function isNear(date: string, time: string, now: Date): boolean {
-  return date === todayValue(now) && new Date(`${date}T${time}`).getTime() <= now.getTime() + EARLY_MS
+function isDueBy(date: string, time: string, now: Date): boolean {
+  return date === todayValue(now) && new Date(`${date}T${time}`).getTime() <= now.getTime() + DUE_BEFORE_MS
 }

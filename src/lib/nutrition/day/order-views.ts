@@ -9,16 +9,16 @@ import { parseNutritionMealIntakeStatus } from '../formats'
 import { readNutritionMeal, readNutritionRestrictions, readRecords, readText } from '../order/order-version'
 
 /**
- * An order as its kitchen may see it, with every field of its kind. What the coach writes to the athlete stays between
- * the two, whatever the server sends along: it may speak of an illness or of a weight cut.
+ * Returns an order as the canteen may see it, with safe default values for missing or invalid fields. Removes
+ * the coach's notes to the athlete, even if the server has sent them.
  */
 export function readNutritionCanteenOrder(
   received: NutritionCanteenOrderView | null,
 ): NutritionCanteenOrderView {
-  const source = readSource(received)
+  const source = toRecord(received)
   const { athleteServiceCode: code, pendingUpdateVersion } = source
   return {
-    ...readIdentity(source),
+    ...readCommonFields(source),
     canteenId: readText(source.canteenId),
     isPublished: source.isPublished === true,
     pendingUpdateVersion: typeof pendingUpdateVersion === 'number' ? pendingUpdateVersion : null,
@@ -31,13 +31,13 @@ export function readNutritionCanteenOrder(
   }
 }
 
-/** An order as its athlete sees it, with every field of its kind. */
+/** Returns an order as the athlete sees it, with safe default values for missing or invalid fields. */
 export function readNutritionAthleteOrder(
   received: NutritionAthleteOrderView | null,
 ): NutritionAthleteOrderView {
-  const source = readSource(received)
+  const source = toRecord(received)
   return {
-    ...readIdentity(source),
+    ...readCommonFields(source),
     meals: readRecords(source.meals).map(meal => ({
       ...readNutritionMeal(meal),
       progress: readProgress(meal),
@@ -45,7 +45,10 @@ export function readNutritionAthleteOrder(
   }
 }
 
-/** How far the meals of one version are, as its coach sees it. */
+/**
+ * Parses the progress of the meals in one version of an order: which of them were issued, and how much the
+ * athlete has eaten.
+ */
 export function readNutritionMealProgress(progress: unknown): NutritionMealProgress[] {
   return readRecords(progress).map(entry => ({
     mealId: readText(entry.mealId),
@@ -53,18 +56,21 @@ export function readNutritionMealProgress(progress: unknown): NutritionMealProgr
   }))
 }
 
-/** An order of which nothing could be read: somebody waits for it all the same, and is to be told of. */
+/**
+ * True if neither the ID nor a meal of the order was valid. The screen shows a message instead of leaving the
+ * order out, because an athlete is waiting for the meals.
+ */
 export function isUnreadableNutritionOrder({ meals, orderId }: OrderView): boolean {
   return orderId === '' && meals.length === 0
 }
 
-function readSource<View extends OrderView>(received: View | null): View {
+function toRecord<View extends OrderView>(received: View | null): View {
   return isRecord(received) ? received : ({} as View)
 }
 
 type OrderView = NutritionCanteenOrderView | NutritionAthleteOrderView
 
-function readIdentity({ orderId, serviceDate, status, version, versionId }: OrderView) {
+function readCommonFields({ orderId, serviceDate, status, version, versionId }: OrderView) {
   return {
     orderId: readText(orderId),
     versionId: readText(versionId),
@@ -84,7 +90,10 @@ function readProgress({
   }
 }
 
-/** What the coach writes to the athlete may speak of an illness or of a weight cut: no kitchen gets it. */
+/**
+ * Removes the coach's notes to the athlete from a meal and its dishes. They may mention an illness or a
+ * weight cut, so the canteen must not see them.
+ */
 export function withoutNutritionNotes(meal: NutritionMeal): NutritionMeal {
   return { ...meal, note: null, items: meal.items.map(item => ({ ...item, note: null })) }
 }

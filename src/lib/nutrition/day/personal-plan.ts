@@ -4,8 +4,8 @@ import { formatCount } from '../../text'
 
 const PERSONAL_ID_PREFIX = 'athlete-plan:'
 
-/** What a server of an older wording puts before the coach's own words, and what is said instead. */
-const LEGACY_NOTICES: readonly (readonly [left: string, shown: string])[] = [
+/** Notices that older servers put before the coach's note, each with the text that the app shows instead. */
+const LEGACY_NOTICES: readonly (readonly [notice: string, shown: string])[] = [
   [
     'План назначен тренером только спортсмену; в столовую ничего не отправлено. «Отправлено» здесь означает публикацию спортсмену. Подпись «Ожидает выдачи» относится к старому интерфейсу: выдача столовой и отметки приёма пищи для этого плана не используются. Меню и граммовки можно изменить на сайте KALDRIN в разделе «Питание».',
     'Личный план тренера. В столовую не отправлен.',
@@ -24,22 +24,27 @@ const LEGACY_NOTICES: readonly (readonly [left: string, shown: string])[] = [
   ],
 ]
 
-/** A plan that a coach has published to the athlete alone, as it stands among orders and canteens. No kitchen cooks it. */
+/**
+ * True for the ID of a personal plan: a menu that the coach has published for the athlete only, and that no
+ * canteen cooks. The server lists personal plans as orders of a placeholder canteen. This is also true for
+ * the ID of that canteen.
+ */
 export function isPersonalNutritionId(id: unknown): boolean {
   return typeof id === 'string' && id.startsWith(PERSONAL_ID_PREFIX)
 }
 
-/** The kitchens of a day or a week: a menu that a coach has given to the athlete alone comes from none. */
+/** Returns the canteens of a day or week, without the placeholder canteen of personal plans. */
 export function listNutritionCanteens(
   facilities: readonly NutritionCanteen[] | null | undefined,
 ): NutritionCanteen[] {
   return (facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
 }
 
+/** Replaces the notice of an older server at the beginning of a note. Returns all other notes unchanged. */
 export function personalNutritionNote<Note extends string | null | undefined>(note: Note): Note | string {
   if (!note) return note
-  const known = LEGACY_NOTICES.find(([left]) => note === left || note.startsWith(`${left}\n\n`))
-  return known ? known[1] + note.slice(known[0].length) : note
+  const legacyNotice = LEGACY_NOTICES.find(([notice]) => note === notice || note.startsWith(`${notice}\n\n`))
+  return legacyNotice ? legacyNotice[1] + note.slice(legacyNotice[0].length) : note
 }
 
 interface PublishedPersonalNutrition {
@@ -51,7 +56,7 @@ export interface PersonalNutritionPlan {
   archivedAt: string | null
 }
 
-/** The personal plans of seven days, for the role that asked. */
+/** An athlete's personal plans for seven days, as the server returns them for the role of the user. */
 export interface NutritionPlanWeek {
   athleteId: string
   startDate: string
@@ -59,15 +64,18 @@ export interface NutritionPlanWeek {
   days: { date: string; plan: PersonalNutritionPlan | null }[]
 }
 
-/** The server's answer, without the days that cannot be read; null when it is not the week that was asked for. */
+/**
+ * Parses the response of the server and leaves out invalid days. Returns null if the response is for another
+ * athlete, week or role than requested.
+ */
 export function readNutritionPlanWeek(
-  answer: unknown,
-  asked: { athleteId: string; startDate: string; role: string },
+  response: unknown,
+  requested: { athleteId: string; startDate: string; role: string },
 ): NutritionPlanWeek | null {
-  if (!isRecord(answer) || !Array.isArray(answer['days'])) return null
-  const isAsked = Object.entries(asked).every(([field, value]) => answer[field] === value)
-  if (!isAsked) return null
-  return { ...(answer as unknown as NutritionPlanWeek), days: answer['days'].filter(isReadableDay) }
+  if (!isRecord(response) || !Array.isArray(response['days'])) return null
+  const isRequested = Object.entries(requested).every(([field, value]) => response[field] === value)
+  if (!isRequested) return null
+  return { ...(response as unknown as NutritionPlanWeek), days: response['days'].filter(isReadableDay) }
 }
 
 function isReadableDay(day: unknown): boolean {
@@ -85,7 +93,7 @@ export function publishedPersonalNutrition(
   return plan && !plan.archivedAt ? (plan.published ?? null) : null
 }
 
-/** "2 приёма" */
+/** For example "2 приёма" (2 meals). */
 export function formatPersonalNutritionMealCount(count: number): string {
   return formatCount(count, 'приём', 'приёма', 'приёмов')
 }

@@ -4,7 +4,7 @@ import { remember } from '../../remember'
 import { hasUnsupportedNutritionKitchenRestriction } from '../formats'
 import { normalizeLocalComparableText } from '../shapes'
 
-/** What a kitchen cooks in one batch. */
+/** A dish that the canteen cooks in one batch, with the total weight of its portions. */
 export interface NutritionPreparationLine
   extends Pick<
     NutritionMenuItem,
@@ -14,29 +14,32 @@ export interface NutritionPreparationLine
 }
 
 /**
- * Adds up the dishes that are still to be served from the menus in force. Only the same dish by the same recipe for the
- * same restrictions makes one batch: many dishes share the name of their source.
+ * Returns what the canteen still has to cook: the dishes of accepted menus whose meals have not been issued.
+ * Adds up the portions of a dish only if its name, recipe and allergens and the restrictions of the athletes
+ * are the same.
  */
 export function getNutritionPreparation(
   orders: readonly NutritionCanteenOrderView[],
 ): NutritionPreparationLine[] {
   const batches = new Map<string, NutritionPreparationLine>()
-  for (const { key, line } of orders.flatMap(getBatches)) {
+  for (const { key, line } of orders.flatMap(listDishesToCook)) {
     const portionGrams = (batches.get(key)?.portionGrams ?? 0) + line.portionGrams
     batches.set(key, { ...line, portionGrams })
   }
   return [...batches.values()].sort((left, right) => compareNames(left.name, right.name))
 }
 
-/** The dishes of one order, each with the name of its batch. */
-const getBatches = remember((order: NutritionCanteenOrderView) => {
-  if (!isCooked(order)) return []
+/** Returns the dishes of one order, each with the key of its batch. */
+const listDishesToCook = remember((order: NutritionCanteenOrderView) => {
+  if (!hasDishesToCook(order)) return []
   const kitchenRestrictionCodes = [...order.kitchenRestrictionCodes].sort()
-  const waiting = order.meals.filter(({ progress }) => progress.issueStatus !== 'issued')
-  return waiting
+  const mealsToIssue = order.meals.filter(({ progress }) => progress.issueStatus !== 'issued')
+  return mealsToIssue
     .flatMap(({ items }) => items)
     .map(({ name, portionGrams, recipeReference, recipeVersion, ...item }) => {
       const allergens = item.allergens.map(text => text.trim()).sort(compareNames)
+      // The key contains the name of the dish, because many dishes have the same recipe reference, for
+      // example all imported ones.
       const texts = [name, recipeReference, recipeVersion, ...allergens].map(normalizeLocalComparableText)
       return {
         key: JSON.stringify([order.canteenId, texts, kitchenRestrictionCodes]),
@@ -45,7 +48,11 @@ const getBatches = remember((order: NutritionCanteenOrderView) => {
     })
 })
 
-function isCooked({ isPublished, kitchenRestrictionCodes, status }: NutritionCanteenOrderView): boolean {
+function hasDishesToCook({
+  isPublished,
+  kitchenRestrictionCodes,
+  status,
+}: NutritionCanteenOrderView): boolean {
   return (
     isPublished &&
     status === 'accepted' &&

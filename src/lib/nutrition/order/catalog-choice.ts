@@ -10,15 +10,18 @@ import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
 import { getNutritionRestrictionWarnings, isKnownAllergen } from '../safety/restriction-warnings'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
-import { changeItems, withdrawOfMenu } from './draft-confirmations'
+import { invalidateMenuConfirmations, mapItems } from './draft-confirmations'
 
-/** A version of a recipe that a dish may be taken from. */
+/** A recipe version that the coach can select for a dish. */
 interface NutritionCatalogChoice {
   recipe: NutritionRecipe
   version: NutritionRecipeVersion
 }
 
-/** The rules of today decide, also about a version that was verified under older ones. */
+/**
+ * True if the coach can select the recipe version for a dish. Checks a verified version again, because it may
+ * have been verified by older rules.
+ */
 export const isNutritionRecipeVersionCurrentlySelectable = remember(
   (version: NutritionRecipeVersion): boolean => {
     const { calculationVersion, status, verifiedAt, verifiedByActorId, verifiedByRole } = version
@@ -33,7 +36,10 @@ export const isNutritionRecipeVersionCurrentlySelectable = remember(
   },
 )
 
-/** By name, the newer version first. Every dish of a menu offers them at every render. */
+/**
+ * Returns the recipe versions that the coach can select, sorted by name, newer versions first. The result is
+ * cached, because every dish of a menu lists them at every render.
+ */
 export const getVerifiedNutritionRecipeVersions = remember(
   ({ recipes }: Pick<NutritionRecipeCatalog, 'recipes'>): readonly NutritionCatalogChoice[] =>
     recipes
@@ -46,24 +52,25 @@ export const getVerifiedNutritionRecipeVersions = remember(
 )
 
 /**
- * Takes a dish from the catalog, or without a choice gives it back to the coach: its texts stay and are confirmed
- * anew. Grams and note are the coach's own either way.
+ * Fills in a dish from the catalog and confirms it. If `choice` is null, turns the dish into a manual entry,
+ * which keeps its texts and has to be confirmed. In both cases, the menu's confirmations of recipes and
+ * allergens become invalid.
  */
 export function chooseCatalogRecipe(
   draft: NutritionCoachDraft,
   itemId: string,
   choice: NutritionCatalogChoice | null,
 ): NutritionCoachDraft {
-  const changes = choice ? describeChoice(choice) : TYPED_BY_HAND
-  return changeItems(withdrawOfMenu(draft, ['allergens', 'recipes']), item =>
+  const changes = choice ? getConfirmedFields(choice) : MANUAL_ENTRY
+  return mapItems(invalidateMenuConfirmations(draft, ['allergens', 'recipes']), item =>
     item.id === itemId ? { ...item, ...changes } : item,
   )
 }
 
 /**
- * A copied dish is confirmed like one that the coach has just chosen, if there is nothing new to look at: the catalog has
- * it word for word, nobody has written another version since, and nothing in it warns for this athlete. Who may not have
- * everything, or has had no menu yet, gets nothing unseen that declares what no list knows.
+ * Confirms the dishes of a copied menu that the coach doesn't have to check again. Such a dish equals the
+ * newest version of its recipe and causes no warning for the athlete. `hasHadMenus` is false if the athlete
+ * has no earlier menus, so that restrictions may be missing.
  */
 export function confirmUnchangedDishes(
   draft: NutritionCoachDraft,
@@ -71,39 +78,43 @@ export function confirmUnchangedDishes(
   hasHadMenus: boolean,
 ): NutritionCoachDraft {
   const { kitchenRestrictionCodes } = draft
-  const mayHaveAll = hasHadMenus && kitchenRestrictionCodes.length === 0
-  const choices = new Map(getVerifiedNutritionRecipeVersions(catalog).map(one => [one.version.id, one]))
-  const needsNoLook = (item: NutritionCoachDraftItem): boolean => {
-    const choice = choices.get(item.catalogRecipeVersionId ?? '')
+  const hasNoRestrictions = hasHadMenus && kitchenRestrictionCodes.length === 0
+  const choicesByVersionId = new Map(
+    getVerifiedNutritionRecipeVersions(catalog).map(candidate => [candidate.version.id, candidate]),
+  )
+  const isUnchanged = (item: NutritionCoachDraftItem): boolean => {
+    const choice = choicesByVersionId.get(item.catalogRecipeVersionId ?? '')
     if (!choice || choice.recipe.versions.some(({ version }) => version > choice.version.version))
       return false
     const { allergens, name } = choice.version
     return (
-      Object.entries(describeTexts(choice)).every(
+      Object.entries(getRecipeTexts(choice)).every(
         ([field, text]) => item[field as keyof typeof item] === text,
       ) &&
       getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens).length === 0 &&
-      (mayHaveAll || allergens.every(isKnownAllergen))
+      // The warnings don't recognize every allergen. A dish with an unknown one is confirmed only for an
+      // athlete without restrictions.
+      (hasNoRestrictions || allergens.every(isKnownAllergen))
     )
   }
-  return changeItems(draft, item => (needsNoLook(item) ? { ...item, ...CONFIRMED } : item))
+  return mapItems(draft, item => (isUnchanged(item) ? { ...item, ...CONFIRMED } : item))
 }
 
 const CONFIRMED = { allergensConfirmed: true, recipeConfirmed: true }
 
-const TYPED_BY_HAND: Partial<NutritionCoachDraftItem> = {
+const MANUAL_ENTRY: Partial<NutritionCoachDraftItem> = {
   allergensConfirmed: false,
   catalogRecipeSnapshot: null,
   catalogRecipeVersionId: null,
   recipeConfirmed: false,
 }
 
-function describeChoice(choice: NutritionCatalogChoice): Partial<NutritionCoachDraftItem> {
+function getConfirmedFields(choice: NutritionCatalogChoice): Partial<NutritionCoachDraftItem> {
   const { id: catalogRecipeVersionId } = choice.version
-  return { ...CONFIRMED, ...describeTexts(choice), catalogRecipeSnapshot: null, catalogRecipeVersionId }
+  return { ...CONFIRMED, ...getRecipeTexts(choice), catalogRecipeSnapshot: null, catalogRecipeVersionId }
 }
 
-function describeTexts({ recipe, version }: NutritionCatalogChoice) {
+function getRecipeTexts({ recipe, version }: NutritionCatalogChoice) {
   return {
     allergens: version.allergens.join(', '),
     name: version.name,

@@ -1,9 +1,13 @@
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 
-/** What a coach confirms of a whole menu. Recipes and allergens are confirmed of each dish besides. */
+/**
+ * The checkboxes with which a coach confirms that a whole menu was checked. Each dish has two more, for its
+ * recipe and its allergens.
+ */
 type Confirmation = 'allergens' | 'recipes' | 'restrictions'
 
-const WITHDRAWN_BY_ITEM_FIELD = new Map<string, Confirmation[]>([
+/** The confirmations that become invalid if a field of a dish changes. */
+const CONFIRMATIONS_BY_ITEM_FIELD = new Map<string, Confirmation[]>([
   ['name', ['recipes', 'allergens']],
   ['portionGrams', ['recipes']],
   ['recipeReference', ['recipes', 'allergens']],
@@ -13,97 +17,106 @@ const WITHDRAWN_BY_ITEM_FIELD = new Map<string, Confirmation[]>([
 ])
 
 /**
- * Whoever changes a menu has to look at it again: takes back what the coach had confirmed of the part that the
- * changed control belongs to. The boxes on the page follow at once, without a render, so that typing can go on.
+ * Invalidates the confirmations that depend on the changed control, so that the coach checks this part of the
+ * menu again. Also unchecks their checkboxes in the form immediately, because a render would interrupt the
+ * typing.
  */
 export function invalidateNutritionDraftConfirmations(
   draft: NutritionCoachDraft,
   changedTarget: Element,
 ): NutritionCoachDraft {
-  const changed = withdraw(draft, changedTarget)
+  const changed = invalidateByControl(draft, changedTarget)
   const form = changedTarget.closest<HTMLElement>('[data-nutrition-draft-form]')
   if (form && changed !== draft) showNutritionConfirmations(form, changed)
   return changed
 }
 
-/** For another kitchen: no dish can stay as confirmed, nor as chosen from the catalog. */
+/**
+ * Invalidates all confirmations and removes the selected catalog recipes. Call this after a change of the
+ * canteen, because the new one has other recipes.
+ */
 export function withdrawAllNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
   const noChoice = { catalogRecipeSnapshot: null, catalogRecipeVersionId: null }
-  return changeItems(withdrawNutritionConfirmations(draft), item => ({ ...item, ...noChoice }))
+  return mapItems(withdrawNutritionConfirmations(draft), item => ({ ...item, ...noChoice }))
 }
 
-/** Of the menu and of each dish. What the coach has chosen stays, to be looked at again. */
+/** Invalidates the confirmations of the menu and of all dishes. Selected catalog recipes stay selected. */
 export function withdrawNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
-  const ofMenu = withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions'])
-  return changeItems(ofMenu, item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false }))
+  const menuConfirmations = invalidateMenuConfirmations(draft, ['allergens', 'recipes', 'restrictions'])
+  return mapItems(menuConfirmations, item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false }))
 }
 
-export function changeItems(
+/** Returns the draft with `change` applied to each dish. */
+export function mapItems(
   draft: NutritionCoachDraft,
   change: (item: NutritionCoachDraftItem) => NutritionCoachDraftItem,
 ): NutritionCoachDraft {
   return { ...draft, meals: draft.meals.map(meal => ({ ...meal, items: meal.items.map(change) })) }
 }
 
-export function withdrawOfMenu(
+/** Invalidates confirmations of the whole menu. Those of the dishes stay valid. */
+export function invalidateMenuConfirmations(
   draft: NutritionCoachDraft,
   confirmations: readonly Confirmation[],
 ): NutritionCoachDraft {
-  const isKept = (name: Confirmation): boolean => !confirmations.includes(name)
+  const staysValid = (name: Confirmation): boolean => !confirmations.includes(name)
   return {
     ...draft,
-    allergensConfirmed: draft.allergensConfirmed && isKept('allergens'),
-    recipesConfirmed: draft.recipesConfirmed && isKept('recipes'),
-    restrictionsConfirmed: draft.restrictionsConfirmed && isKept('restrictions'),
+    allergensConfirmed: draft.allergensConfirmed && staysValid('allergens'),
+    recipesConfirmed: draft.recipesConfirmed && staysValid('recipes'),
+    restrictionsConfirmed: draft.restrictionsConfirmed && staysValid('restrictions'),
   }
 }
 
-function withdraw(draft: NutritionCoachDraft, target: Element): NutritionCoachDraft {
+function invalidateByControl(draft: NutritionCoachDraft, target: Element): NutritionCoachDraft {
   if (target.matches('[data-nutrition-canteen-select]')) return withdrawAllNutritionConfirmations(draft)
   if (target.matches('[data-nutrition-kitchen-restriction]')) return withdrawNutritionConfirmations(draft)
-  if (target.matches('[data-nutrition-restrictions]')) return withdrawOfMenu(draft, ['restrictions'])
-  if (target.matches('[data-nutrition-meal-field]')) return withdrawOfMenu(draft, ['recipes'])
+  if (target.matches('[data-nutrition-restrictions]'))
+    return invalidateMenuConfirmations(draft, ['restrictions'])
+  if (target.matches('[data-nutrition-meal-field]')) return invalidateMenuConfirmations(draft, ['recipes'])
 
-  const withdrawn = WITHDRAWN_BY_ITEM_FIELD.get(target.getAttribute('data-nutrition-item-field') ?? '')
-  if (!withdrawn) return draft
+  const invalidated = CONFIRMATIONS_BY_ITEM_FIELD.get(target.getAttribute('data-nutrition-item-field') ?? '')
+  if (!invalidated) return draft
   const itemId = target.closest('[data-nutrition-item-id]')?.getAttribute('data-nutrition-item-id')
-  return changeItems(withdrawOfMenu(draft, withdrawn), item =>
-    item.id === itemId ? withdrawOfItem(item, withdrawn) : item,
+  return mapItems(invalidateMenuConfirmations(draft, invalidated), item =>
+    item.id === itemId ? invalidateItemConfirmations(item, invalidated) : item,
   )
 }
 
-/** A dish of the catalog was confirmed by whoever verified its recipe. */
-function withdrawOfItem(
+/** Leaves a dish from the catalog unchanged: its recipe has been verified already. */
+function invalidateItemConfirmations(
   item: NutritionCoachDraftItem,
-  withdrawn: readonly Confirmation[],
+  invalidated: readonly Confirmation[],
 ): NutritionCoachDraftItem {
   if (item.catalogRecipeVersionId) return item
   return {
     ...item,
-    allergensConfirmed: item.allergensConfirmed && !withdrawn.includes('allergens'),
-    recipeConfirmed: item.recipeConfirmed && !withdrawn.includes('recipes'),
+    allergensConfirmed: item.allergensConfirmed && !invalidated.includes('allergens'),
+    recipeConfirmed: item.recipeConfirmed && !invalidated.includes('recipes'),
   }
 }
 
-/** What was not withdrawn stands there already. One look at all boxes: a large menu has hundreds. */
+/** Sets the confirmation checkboxes in the form to the values of the draft, without a render. */
 export function showNutritionConfirmations(form: HTMLElement, draft: NutritionCoachDraft): void {
-  const ofMenu: Record<string, boolean> = {
+  const menuConfirmations: Record<string, boolean> = {
     allergens: draft.allergensConfirmed,
     recipes: draft.recipesConfirmed,
     restrictions: draft.restrictionsConfirmed,
   }
-  for (const box of form.querySelectorAll<HTMLInputElement>('[data-nutrition-confirmation]')) {
-    box.checked = ofMenu[box.dataset.nutritionConfirmation ?? ''] ?? false
+  for (const checkbox of form.querySelectorAll<HTMLInputElement>('[data-nutrition-confirmation]')) {
+    checkbox.checked = menuConfirmations[checkbox.dataset.nutritionConfirmation ?? ''] ?? false
   }
   const items = new Map(draft.meals.flatMap(meal => meal.items).map(item => [item.id, item]))
-  for (const box of form.querySelectorAll<HTMLInputElement>('[data-nutrition-item-field$="Confirmed"]')) {
+  for (const checkbox of form.querySelectorAll<HTMLInputElement>(
+    '[data-nutrition-item-field$="Confirmed"]',
+  )) {
     const item = items.get(
-      box.closest<HTMLElement>('[data-nutrition-item-id]')?.dataset.nutritionItemId ?? '',
+      checkbox.closest<HTMLElement>('[data-nutrition-item-id]')?.dataset.nutritionItemId ?? '',
     )
-    const isRecipe = box.dataset.nutritionItemField === 'recipeConfirmed'
+    const isRecipeConfirmation = checkbox.dataset.nutritionItemField === 'recipeConfirmed'
     if (!item) continue
-    box.checked = isRecipe ? item.recipeConfirmed : item.allergensConfirmed
-    // That of a dish from the catalog is locked for as long as it is ticked.
-    if (!box.checked) box.disabled = false
+    checkbox.checked = isRecipeConfirmation ? item.recipeConfirmed : item.allergensConfirmed
+    // The checkbox of a dish from the catalog is disabled only while it is checked.
+    if (!checkbox.checked) checkbox.disabled = false
   }
 }

@@ -11,52 +11,60 @@ import { splitNutritionDraftList } from '../draft-text'
 import { addRestrictions } from '../safety/known-restrictions'
 import { normalizeLocalComparableText } from '../shapes'
 import { isSameNutritionMenu } from '../week/week-days'
-import { changeItems, withdrawOfMenu } from './draft-confirmations'
+import { invalidateMenuConfirmations, mapItems } from './draft-confirmations'
 import { createNutritionCoachDraftFromOrder } from './order-draft'
 import { readNutritionOrderVersion } from './order-version'
 
+/** A locked draft can't be saved until the coach has compared it with the newer version on the server. */
+
 type Drafts = Readonly<Record<string, NutritionCoachDraft>>
 
-/** A draft that may not be saved as it is, among the others. */
 interface NutritionDraftConflict {
   draft: NutritionCoachDraft
+  /** All drafts, including the locked one. */
   drafts: Record<string, NutritionCoachDraft>
-  /** The day that was looked at holds nothing newer than the draft. */
+  /** True if the server has no newer version than the draft. False if this is unknown. */
   isUpToDate: boolean
 }
 
 /**
- * Locks a menu whose save has met a newer one, or whose outcome is unknown, with whatever was typed meanwhile. With
- * the fresh day in hand it moves to the order that stands against it, unless another draft of that order is there.
+ * Locks a draft after the server has refused its save because of a newer version, or if the outcome of the
+ * save is unknown. The draft keeps what the coach has typed since `submitted` was sent. If `freshDay`
+ * contains the newer version, links the draft to this order, unless another draft belongs to it.
  */
 export function attachNutritionConflict(
   drafts: Drafts,
   submitted: NutritionCoachDraft,
   freshDay: NutritionDay | null,
 ): NutritionDraftConflict {
-  const held = readNutritionDraft(drafts, submitted.key) ?? submitted
-  const orders = freshDay ? findOrders(freshDay, held) : null
+  const currentDraft = readNutritionDraft(drafts, submitted.key) ?? submitted
+  const orders = freshDay ? findOrders(freshDay, currentDraft) : null
   const order = orders?.length === 1 ? orders[0] : undefined
-  const isOutdated = order !== undefined && order.currentVersion > held.baseVersion
-  const hasPlace = order && (order.id === held.key || !Object.hasOwn(drafts, order.id))
-  const marked = { ...held, conflictServerVersion: null, hasVersionConflict: true }
+  const isOutdated = order !== undefined && order.currentVersion > currentDraft.baseVersion
+  const canUseOrderKey = order && (order.id === currentDraft.key || !Object.hasOwn(drafts, order.id))
+  const lockedDraft = { ...currentDraft, conflictServerVersion: null, hasVersionConflict: true }
   const draft =
-    isOutdated && hasPlace
-      ? { ...marked, conflictServerVersion: order.currentVersion, key: order.id, sourceOrderId: order.id }
-      : marked
+    isOutdated && canUseOrderKey
+      ? {
+          ...lockedDraft,
+          conflictServerVersion: order.currentVersion,
+          key: order.id,
+          sourceOrderId: order.id,
+        }
+      : lockedDraft
   return {
     draft,
     drafts: replaceNutritionDraft(drafts, submitted.key, draft),
-    isUpToDate: order ? !isOutdated : orders?.length === 0 && held.sourceOrderId === null,
+    isUpToDate: order ? !isOutdated : orders?.length === 0 && currentDraft.sourceOrderId === null,
   }
 }
 
 /**
- * For a fresh day of the server: a locked menu that stands there word for word is the coach's own save, whose outcome
- * nobody could look at then. It leaves, and the order is all there is to go on with.
+ * Removes locked drafts that equal a newer version of their order on the server. The coach's save has
+ * succeeded in this case, although its result could not be loaded.
  */
 export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay | null): Drafts {
-  const hasArrived = (draft: NutritionCoachDraft): boolean => {
+  const isSavedOnServer = (draft: NutritionCoachDraft): boolean => {
     const orders = draft.hasVersionConflict && draft.pendingMutationId && day ? findOrders(day, draft) : null
     return Boolean(
       orders?.some(
@@ -66,13 +74,14 @@ export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay |
       ),
     )
   }
-  const left = Object.entries(drafts).filter(([, draft]) => !hasArrived(draft))
-  return left.length < Object.keys(drafts).length ? Object.fromEntries(left) : drafts
+  const remaining = Object.entries(drafts).filter(([, draft]) => !isSavedOnServer(draft))
+  return remaining.length < Object.keys(drafts).length ? Object.fromEntries(remaining) : drafts
 }
 
 /**
- * The draft as the version after the order's present one, to be confirmed anew as a whole. No restriction and no
- * allergen goes that the other coach has written in meanwhile, and no dish stays ticked that was looked at without it.
+ * Makes the draft the next version of an order that another coach has changed in the meantime. Adds the
+ * restrictions and allergens of the other coach, and invalidates the confirmations of the menu. The dishes
+ * stay confirmed, unless a restriction was added or a dish got a new allergen.
  */
 export function continueNutritionDraftOver(
   draft: NutritionCoachDraft,
@@ -83,15 +92,16 @@ export function continueNutritionDraftOver(
   const dishes = version ? listDishes(version) : []
   const base = order.versions.find(one => one.version === draft.baseVersion)
   const baseDishes = base ? listDishes(readNutritionOrderVersion(base)) : []
-  const menu = changeItems(draft, item => {
-    const merged = takeOverAllergens(item, dishes)
-    // Two new menus of one day have the same row ids, although their dishes have nothing in common.
-    const isWarned = draft.baseVersion > 0 && hasNewAllergens(item, dishes, baseDishes)
-    return isWarned ? { ...merged, allergensConfirmed: false } : merged
+  const menu = mapItems(draft, item => {
+    const merged = mergeAllergens(item, dishes)
+    // Compares the rows only for drafts of an existing order. Two new menus for the same date have the same
+    // row IDs, although their dishes have nothing in common.
+    const needsNewCheck = draft.baseVersion > 0 && hasNewAllergens(item, dishes, baseDishes)
+    return needsNewCheck ? { ...merged, allergensConfirmed: false } : merged
   })
   return {
     ...addRestrictions(
-      withdrawOfMenu(menu, ['allergens', 'recipes', 'restrictions']),
+      invalidateMenuConfirmations(menu, ['allergens', 'recipes', 'restrictions']),
       version?.kitchenRestrictionCodes ?? [],
     ),
     baseVersion: order.currentVersion,
@@ -104,26 +114,27 @@ export function continueNutritionDraftOver(
 }
 
 /**
- * A dish is known by its name: whoever cooks something else writes it into the same row. The row decides between two of
- * one name. What was taken from the catalog has the allergens of its recipe.
+ * Adds the allergens that the other coach has declared for the same dish. Compares the names, because a coach
+ * may write another dish into the same row. Uses the row ID only if several dishes have this name.
  */
-function takeOverAllergens(
+function mergeAllergens(
   item: NutritionCoachDraftItem,
   dishes: readonly NutritionMenuItem[],
 ): NutritionCoachDraftItem {
+  // A dish from the catalog has exactly the allergens of its recipe.
   if (item.catalogRecipeVersionId) return item
   const name = normalizeLocalComparableText(item.name)
   const namesakes = dishes.filter(dish => normalizeLocalComparableText(dish.name) === name)
-  const same = namesakes.filter(({ id }) => id === item.id)
-  const own = splitNutritionDraftList(item.allergens, ',')
-  const added = listMissingAllergens(own, same.length > 0 ? same : namesakes)
+  const inSameRow = namesakes.filter(({ id }) => id === item.id)
+  const declared = splitNutritionDraftList(item.allergens, ',')
+  const added = listMissingAllergens(declared, inSameRow.length > 0 ? inSameRow : namesakes)
   if (added.length === 0) return item
-  return { ...item, allergens: [...own, ...new Set(added)].join(', '), allergensConfirmed: false }
+  return { ...item, allergens: [...declared, ...new Set(added)].join(', '), allergensConfirmed: false }
 }
 
 /**
- * True if the current version declares an allergen in the dish's row that neither the dish nor the base version has
- * there. The dish may have another name by now, or come from the catalog.
+ * True if the other coach has added an allergen to the same row, and this dish doesn't declare it. Compares
+ * only the row, because the dish may have got another name or come from the catalog.
  */
 function hasNewAllergens(
   { allergens, id }: NutritionCoachDraftItem,
@@ -147,7 +158,10 @@ function listDishes({ menu }: NutritionOrderVersion): NutritionMenuItem[] {
   return menu.meals.flatMap(({ items }) => items)
 }
 
-/** The drafts with another in the place of one, or without that one. */
+/**
+ * Removes the draft with this key and adds `draft`, which may have another key. If `draft` is null, only
+ * removes the old one.
+ */
 export function replaceNutritionDraft(
   drafts: Drafts,
   key: string,
@@ -157,11 +171,18 @@ export function replaceNutritionDraft(
   return draft ? { ...others, [draft.key]: draft } : others
 }
 
-/** Keys come from the page and the server: "constructor" names no draft. */
+/**
+ * Returns the draft with this key, or null. Checks own properties only, because the key comes from the page
+ * or the server and could be "constructor".
+ */
 export function readNutritionDraft(drafts: Drafts, key: string): NutritionCoachDraft | null {
   return Object.hasOwn(drafts, key) ? (drafts[key] ?? null) : null
 }
 
+/**
+ * Returns the orders of the day to which the draft can belong. Returns null if this is unknown, because the
+ * day has another date or was not loaded by a coach.
+ */
 function findOrders(day: NutritionDay, draft: NutritionCoachDraft) {
   if (day.role === 'athlete' || day.role === 'canteen' || !isCoachRole(day.role)) return null
   if (day.date !== draft.serviceDate) return null

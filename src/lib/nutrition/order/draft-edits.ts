@@ -7,17 +7,17 @@ import type {
 import { createNutritionDraftEntityId } from '../day/day-rules'
 import { isNutritionServiceTime } from '../draft-text'
 import { parseNutritionMealKind } from '../vocabulary'
-import { withdrawOfMenu } from './draft-confirmations'
+import { invalidateMenuConfirmations } from './draft-confirmations'
 import { createEmptyNutritionCoachItem, toNutritionDraftItem } from './order-draft'
 import { createZelmorNutritionMenuItem } from './zelmor-catalog'
 
-/** The changed draft, or the words in which the change is refused. */
-type Edit = NutritionCoachDraft | string
+/** The changed draft, or an error message for the user. */
+type EditResult = NutritionCoachDraft | string
 
-const UNREADABLE = 'Не удалось прочитать черновик рациона.'
+const UNREADABLE_DRAFT_ERROR = 'Не удалось прочитать черновик рациона.'
 
-export function addItem(draft: NutritionCoachDraft | null, mealId: string): Edit {
-  if (!draft) return UNREADABLE
+export function addItem(draft: NutritionCoachDraft | null, mealId: string): EditResult {
+  if (!draft) return UNREADABLE_DRAFT_ERROR
   const meal = draft.meals.find(({ id }) => id === mealId)
   if (!meal) return 'Приём пищи уже изменён. Повторите действие.'
   if (meal.items.length >= MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL) {
@@ -26,28 +26,31 @@ export function addItem(draft: NutritionCoachDraft | null, mealId: string): Edit
   return replaceItems(draft, mealId, [...meal.items, createEmptyNutritionCoachItem()])
 }
 
-/** Null: the page was out of date, and there is nothing to say. The only dish gives way when nothing is typed in it. */
+/**
+ * Adds an example dish to a meal. If the meal contains only an empty dish, replaces it. Returns null if the
+ * meal doesn't exist any more or no example is selected.
+ */
 export function addExample(
   draft: NutritionCoachDraft | null,
   mealId: string,
   exampleId: string,
-): Edit | null {
+): EditResult | null {
   const meal = draft?.meals.find(({ id }) => id === mealId)
   if (!draft || !meal || !exampleId) return null
   if (meal.items.length >= MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL) {
     return `В одном приёме пищи не более ${MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL} блюд.`
   }
   const example = createZelmorNutritionMenuItem(exampleId, createNutritionDraftEntityId('item'))
-  const others = meal.items.length === 1 && meal.items.every(isUntouched) ? [] : meal.items
+  const others = meal.items.length === 1 && meal.items.every(isEmptyItem) ? [] : meal.items
   return replaceItems(draft, mealId, [...others, toNutritionDraftItem(example)])
 }
 
-function isUntouched(item: NutritionCoachDraftItem): boolean {
+function isEmptyItem(item: NutritionCoachDraftItem): boolean {
   const { allergens, name, note, portionGrams, recipeReference, recipeVersion } = item
   return ![allergens, name, note, portionGrams, recipeReference, recipeVersion].some(Boolean)
 }
 
-export function removeItem(draft: NutritionCoachDraft | null, mealId: string, itemId: string): Edit {
+export function removeItem(draft: NutritionCoachDraft | null, mealId: string, itemId: string): EditResult {
   const meal = draft?.meals.find(({ id }) => id === mealId)
   if (!draft || !meal) return 'Блюдо уже изменено. Повторите действие.'
   if (meal.items.length <= 1) return 'В приёме пищи должно остаться хотя бы одно блюдо.'
@@ -58,11 +61,11 @@ export function removeItem(draft: NutritionCoachDraft | null, mealId: string, it
   )
 }
 
-/** The texts of the controls for a new meal. */
+/** The texts in the fields for a new meal. */
 type NewMeal = Record<'kind' | 'label' | 'serviceTime', string>
 
-export function addMeal(draft: NutritionCoachDraft | null, typed: NewMeal): Edit {
-  if (!draft) return UNREADABLE
+export function addMeal(draft: NutritionCoachDraft | null, typed: NewMeal): EditResult {
+  if (!draft) return UNREADABLE_DRAFT_ERROR
   if (draft.meals.length >= MOBILE_NUTRITION_MAX_MEALS) {
     return `В одном рационе можно добавить не более ${MOBILE_NUTRITION_MAX_MEALS} приёмов пищи.`
   }
@@ -82,8 +85,8 @@ export function addMeal(draft: NutritionCoachDraft | null, typed: NewMeal): Edit
   return replaceMeals(draft, [...draft.meals, meal])
 }
 
-export function removeMeal(draft: NutritionCoachDraft | null, mealId: string): Edit {
-  if (!draft) return UNREADABLE
+export function removeMeal(draft: NutritionCoachDraft | null, mealId: string): EditResult {
+  if (!draft) return UNREADABLE_DRAFT_ERROR
   if (draft.meals.length <= 1) return 'В рационе должен остаться хотя бы один приём пищи.'
   return replaceMeals(
     draft,
@@ -103,5 +106,5 @@ function replaceItems(
 }
 
 function replaceMeals(draft: NutritionCoachDraft, meals: NutritionCoachDraftMeal[]): NutritionCoachDraft {
-  return { ...withdrawOfMenu(draft, ['allergens', 'recipes']), meals }
+  return { ...invalidateMenuConfirmations(draft, ['allergens', 'recipes']), meals }
 }

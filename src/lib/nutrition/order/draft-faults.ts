@@ -28,12 +28,15 @@ import { hasNutritionRestrictionConflict } from '../safety/restriction-conflicts
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { isNutritionRestrictionList } from '../vocabulary'
 
-/** A field of a menu by the name that it has on the page; without a dish that of a meal, or of the menu itself. */
+/**
+ * The location of a form field. Without `itemId` it is a field of the meal, and without `mealId` a field of
+ * the menu.
+ */
 export interface NutritionDraftPlace {
   field: string
   mealId?: string
   itemId?: string
-  /** "Обед, «Уха»" */
+  /** The meal and the dish for the user, for example "Обед, «Уха»". */
   name?: string
 }
 
@@ -42,16 +45,16 @@ export interface NutritionDraftFault {
   place?: NutritionDraftPlace | null
 }
 
-/** What the coach has to put right first before a menu can be saved; null when nothing is wrong with it. */
+/** Returns the first error that the coach has to correct before the menu can be saved, or null. */
 export function findNutritionDraftFault(draft: NutritionCoachDraft): NutritionDraftFault | null {
-  return findFaultOfDraft(draft) ?? findFaultOfMeals(draft)
+  return findDraftError(draft) ?? findMealsError(draft)
 }
 
 export function validateNutritionCoachDraftForSave(draft: NutritionCoachDraft): string | null {
   return findNutritionDraftFault(draft)?.text ?? null
 }
 
-function findFaultOfDraft(draft: NutritionCoachDraft): NutritionDraftFault | null {
+function findDraftError(draft: NutritionCoachDraft): NutritionDraftFault | null {
   const { athleteId, canteenId, meals, restrictionNotes, serviceDate, sourceOrderId } = draft
   if (draft.hasVersionConflict) {
     return {
@@ -69,7 +72,7 @@ function findFaultOfDraft(draft: NutritionCoachDraft): NutritionDraftFault | nul
   }
   if (!isNutritionNotesText(restrictionNotes)) {
     const text = `Личных заметок может быть не более ${MOBILE_NUTRITION_MAX_RESTRICTION_NOTES}, каждая — до ${MOBILE_NUTRITION_MAX_TEXT_LENGTH} символов.`
-    return { text, place: OF_NOTES }
+    return { text, place: NOTES_LOCATION }
   }
   if (containsUnsafeNutritionText({ meals, restrictionNotes })) {
     return {
@@ -77,23 +80,23 @@ function findFaultOfDraft(draft: NutritionCoachDraft): NutritionDraftFault | nul
       place: findUnsafePlace(draft),
     }
   }
-  if (!isCountBetween(meals, MOBILE_NUTRITION_MAX_MEALS)) {
+  if (!isListLengthValid(meals, MOBILE_NUTRITION_MAX_MEALS)) {
     return { text: `Добавьте от 1 до ${MOBILE_NUTRITION_MAX_MEALS} приёмов пищи.` }
   }
   return null
 }
 
-const OF_NOTES: NutritionDraftPlace = { field: 'restrictions', name: 'Личная заметка тренера' }
+const NOTES_LOCATION: NutritionDraftPlace = { field: 'restrictions', name: 'Личная заметка тренера' }
 
-/** Null for a text that no field of the page holds. */
+/** Returns the location of the first unsafe text. Returns null if the unsafe text is not in a form field. */
 export function findUnsafePlace({
   meals,
   restrictionNotes,
 }: Pick<NutritionCoachDraft, 'meals' | 'restrictionNotes'>): NutritionDraftPlace | null {
-  if (containsUnsafeNutritionText(restrictionNotes)) return OF_NOTES
+  if (containsUnsafeNutritionText(restrictionNotes)) return NOTES_LOCATION
   for (const meal of meals) {
     const field = findUnsafeField(meal, ['label', 'note'])
-    if (field) return placeOf(field, meal)
+    if (field) return createLocation(field, meal)
     for (const item of meal.items) {
       const itemField = findUnsafeField(item, [
         'name',
@@ -102,7 +105,7 @@ export function findUnsafePlace({
         'recipeVersion',
         'allergens',
       ])
-      if (itemField) return placeOf(itemField, meal, item)
+      if (itemField) return createLocation(itemField, meal, item)
     }
   }
   return null
@@ -115,7 +118,7 @@ function findUnsafeField<Part, Field extends keyof Part>(
   return fields.find(field => containsUnsafeNutritionText(part[field]))
 }
 
-function placeOf(
+function createLocation(
   field: string,
   { id: mealId, label }: NutritionCoachDraftMeal,
   item?: NutritionCoachDraftItem,
@@ -124,43 +127,40 @@ function placeOf(
   return { field, mealId, ...(item && { itemId: item.id }), name: names.join(', ') }
 }
 
-function findFaultOfMeals({
-  kitchenRestrictionCodes,
-  meals,
-}: NutritionCoachDraft): NutritionDraftFault | null {
+function findMealsError({ kitchenRestrictionCodes, meals }: NutritionCoachDraft): NutritionDraftFault | null {
   const mealIds = new Set<string>()
   const itemIds = new Set<string>()
   for (const meal of meals) {
-    if (!isNewIdentifier(meal.id, mealIds)) {
+    if (!addUniqueIdentifier(meal.id, mealIds)) {
       return { text: 'У каждого приёма пищи должен быть уникальный корректный идентификатор.' }
     }
-    const fault = findFaultOfMeal(meal, kitchenRestrictionCodes)
-    if (fault) return { text: fault[1], place: placeOf(fault[0], meal) }
+    const mealError = findMealError(meal, kitchenRestrictionCodes)
+    if (mealError) return { text: mealError[1], place: createLocation(mealError[0], meal) }
     for (const item of meal.items) {
-      if (!isNewIdentifier(item.id, itemIds)) {
+      if (!addUniqueIdentifier(item.id, itemIds)) {
         return { text: 'У каждого блюда должен быть уникальный корректный идентификатор во всём рационе.' }
       }
-      const itemFault = findFaultOfItem(item, kitchenRestrictionCodes)
-      if (itemFault) return { text: itemFault[1], place: placeOf(itemFault[0], meal, item) }
+      const itemError = findItemError(item, kitchenRestrictionCodes)
+      if (itemError) return { text: itemError[1], place: createLocation(itemError[0], meal, item) }
     }
   }
   return null
 }
 
-type FaultOfField = [field: string, text: string]
+type FieldError = [field: string, text: string]
 
-function findFaultOfMeal(meal: NutritionCoachDraftMeal, codes: readonly string[]): FaultOfField | null {
+function findMealError(meal: NutritionCoachDraftMeal, codes: readonly string[]): FieldError | null {
   const { items, label, note, serviceTime } = meal
-  const isLabelSound = isFilledIn(label, MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH)
-  const isTimeSound = isNutritionServiceTime(serviceTime)
+  const isLabelValid = isFilledIn(label, MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH)
+  const isTimeValid = isNutritionServiceTime(serviceTime)
   const isComplete =
-    isLabelSound &&
-    isTimeSound &&
+    isLabelValid &&
+    isTimeValid &&
     note.length <= MOBILE_NUTRITION_MAX_TEXT_LENGTH &&
-    isCountBetween(items, MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL)
+    isListLengthValid(items, MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL)
   if (!isComplete) {
     const text = 'У каждого приёма пищи должны быть название, время и хотя бы одно блюдо.'
-    return [isLabelSound && !isTimeSound ? 'serviceTime' : 'label', text]
+    return [isLabelValid && !isTimeValid ? 'serviceTime' : 'label', text]
   }
   if (hasNutritionRestrictionConflict(codes, label)) {
     const text =
@@ -170,7 +170,7 @@ function findFaultOfMeal(meal: NutritionCoachDraftMeal, codes: readonly string[]
   return null
 }
 
-function findFaultOfItem(item: NutritionCoachDraftItem, codes: readonly string[]): FaultOfField | null {
+function findItemError(item: NutritionCoachDraftItem, codes: readonly string[]): FieldError | null {
   const { allergens, name, note, portionGrams, recipeReference, recipeVersion } = item
   const isNamed = isFilledIn(name, MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH)
   if (!isNamed || parseNutritionPortion(portionGrams) === null) {
@@ -196,9 +196,10 @@ function findFaultOfItem(item: NutritionCoachDraftItem, codes: readonly string[]
   return null
 }
 
-function isNewIdentifier(id: string, known: Set<string>): boolean {
-  if (!isValidNutritionDraftIdentifier(id) || known.has(id)) return false
-  known.add(id)
+/** Adds the ID to `usedIds`. Returns false if it is invalid or already used. */
+function addUniqueIdentifier(id: string, usedIds: Set<string>): boolean {
+  if (!isValidNutritionDraftIdentifier(id) || usedIds.has(id)) return false
+  usedIds.add(id)
   return true
 }
 
@@ -206,6 +207,6 @@ function isFilledIn(text: string, maximumLength: number): boolean {
   return text.trim() !== '' && text.length <= maximumLength
 }
 
-function isCountBetween(list: readonly unknown[], maximum: number): boolean {
+function isListLengthValid(list: readonly unknown[], maximum: number): boolean {
   return list.length >= 1 && list.length <= maximum
 }

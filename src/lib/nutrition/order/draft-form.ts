@@ -6,7 +6,10 @@ import type {
 import { splitNutritionDraftList } from '../draft-text'
 import { parseNutritionMealKind } from '../vocabulary'
 
-/** Reads a coach's menu back from the editor on the page; null for a form that does not say what it is about. */
+/**
+ * Reads the menu from the form of the editor. Returns null if the form doesn't say to which athlete, date and
+ * canteen it belongs.
+ */
 export function captureNutritionCoachDraft(form: HTMLElement): NutritionCoachDraft | null {
   const {
     nutritionDraftForm: key,
@@ -19,18 +22,18 @@ export function captureNutritionCoachDraft(form: HTMLElement): NutritionCoachDra
     allergensConfirmed: readNutritionConfirmation(form, 'allergens'),
     athleteId,
     baseVersion: Number(form.dataset.nutritionExpectedVersion) || 0,
-    canteenId: readValue(form, '[data-nutrition-canteen-select]') || nutritionCanteenId,
+    canteenId: readControlValue(form, '[data-nutrition-canteen-select]') || nutritionCanteenId,
     conflictServerVersion: parseNullableNutritionVersion(form.dataset.nutritionConflictServerVersion),
     hasVersionConflict: form.dataset.nutritionVersionConflict === 'true',
     key,
-    kitchenRestrictionCodes: findAll<HTMLInputElement>(form, 'data-nutrition-kitchen-restriction')
-      .filter(box => box.checked)
-      .map(box => box.dataset.nutritionKitchenRestriction ?? ''),
-    meals: findAll(form, 'data-nutrition-draft-meal').flatMap(captureMeal),
+    kitchenRestrictionCodes: listWithAttribute<HTMLInputElement>(form, 'data-nutrition-kitchen-restriction')
+      .filter(checkbox => checkbox.checked)
+      .map(checkbox => checkbox.dataset.nutritionKitchenRestriction ?? ''),
+    meals: listWithAttribute(form, 'data-nutrition-draft-meal').flatMap(captureMeal),
     pendingMutationFingerprint: form.dataset.nutritionPendingMutationFingerprint || null,
     pendingMutationId: form.dataset.nutritionPendingMutationId || null,
     recipesConfirmed: readNutritionConfirmation(form, 'recipes'),
-    restrictionNotes: readValue(form, '[data-nutrition-restrictions]'),
+    restrictionNotes: readControlValue(form, '[data-nutrition-restrictions]'),
     restrictionsConfirmed: readNutritionConfirmation(form, 'restrictions'),
     serviceDate,
     sourceOrderId: form.dataset.nutritionSourceOrderId || null,
@@ -45,7 +48,7 @@ function captureMeal(element: HTMLElement): NutritionCoachDraftMeal[] {
   return [
     {
       id,
-      items: findAll(element, 'data-nutrition-draft-item').flatMap(captureItem),
+      items: listWithAttribute(element, 'data-nutrition-draft-item').flatMap(captureItem),
       kind,
       label: readNutritionMealElementValue(element, 'label'),
       note: readNutritionMealElementValue(element, 'note'),
@@ -61,7 +64,7 @@ function captureItem(element: HTMLElement): NutritionCoachDraftItem[] {
     {
       allergens: readNutritionElementValue(element, 'allergens'),
       allergensConfirmed: readNutritionElementCheckbox(element, 'allergensConfirmed'),
-      catalogRecipeVersionId: readValue(element, '[data-nutrition-catalog-recipe]') || null,
+      catalogRecipeVersionId: readControlValue(element, '[data-nutrition-catalog-recipe]') || null,
       id,
       name: readNutritionElementValue(element, 'name'),
       note: readNutritionElementValue(element, 'note'),
@@ -74,28 +77,28 @@ function captureItem(element: HTMLElement): NutritionCoachDraftItem[] {
 }
 
 type ItemText = 'allergens' | 'name' | 'note' | 'portionGrams' | 'recipeReference' | 'recipeVersion'
-type ItemBox = 'allergensConfirmed' | 'recipeConfirmed'
+type ItemCheckbox = 'allergensConfirmed' | 'recipeConfirmed'
 
 function readNutritionElementValue(element: HTMLElement, field: ItemText): string {
-  return readValue(element, `[data-nutrition-item-field="${field}"]`).trim()
+  return readControlValue(element, `[data-nutrition-item-field="${field}"]`).trim()
 }
 
-function readNutritionElementCheckbox(element: HTMLElement, field: ItemBox): boolean {
-  return isTicked(element, `[data-nutrition-item-field="${field}"]`)
+function readNutritionElementCheckbox(element: HTMLElement, field: ItemCheckbox): boolean {
+  return isChecked(element, `[data-nutrition-item-field="${field}"]`)
 }
 
 function readNutritionMealElementValue(
   element: HTMLElement,
   field: 'label' | 'note' | 'serviceTime',
 ): string {
-  return readValue(element, `[data-nutrition-meal-field="${field}"]`).trim()
+  return readControlValue(element, `[data-nutrition-meal-field="${field}"]`).trim()
 }
 
 function readNutritionConfirmation(
   form: HTMLElement,
   field: 'allergens' | 'recipes' | 'restrictions',
 ): boolean {
-  return isTicked(form, `[data-nutrition-confirmation="${field}"]`)
+  return isChecked(form, `[data-nutrition-confirmation="${field}"]`)
 }
 
 export function parseNullableNutritionVersion(value: string | undefined): number | null {
@@ -103,14 +106,17 @@ export function parseNullableNutritionVersion(value: string | undefined): number
   return Number.isInteger(version) && version > 0 ? version : null
 }
 
-export function findAll<Found extends HTMLElement = HTMLElement>(scope: HTMLElement, hook: string): Found[] {
-  return [...scope.querySelectorAll<Found>(`[${hook}]`)]
+export function listWithAttribute<Found extends HTMLElement = HTMLElement>(
+  scope: HTMLElement,
+  attribute: string,
+): Found[] {
+  return [...scope.querySelectorAll<Found>(`[${attribute}]`)]
 }
 
-export function readValue(scope: HTMLElement, selector: string): string {
+export function readControlValue(scope: HTMLElement, selector: string): string {
   return scope.querySelector<HTMLInputElement>(selector)?.value ?? ''
 }
 
-export function isTicked(scope: HTMLElement, selector: string): boolean {
+export function isChecked(scope: HTMLElement, selector: string): boolean {
   return scope.querySelector<HTMLInputElement>(selector)?.checked ?? false
 }

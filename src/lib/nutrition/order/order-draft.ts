@@ -5,6 +5,11 @@ import { createNutritionDraftEntityId, getCurrentNutritionOrderVersion } from '.
 import { isNutritionRestrictionList, NUTRITION_MEAL_KIND_LABELS } from '../vocabulary'
 import { readNutritionOrderVersion } from './order-version'
 
+/**
+ * A draft (`NutritionCoachDraft`) is a menu that a coach is editing. It is stored on the device until it is
+ * saved on the server. Saved versions of an order have the status "draft" until they are sent to the canteen.
+ */
+
 const DEFAULT_MEALS: [kind: NutritionMealKind, serviceTime: string][] = [
   ['breakfast', '08:00'],
   ['lunch', '13:00'],
@@ -27,7 +32,10 @@ export function createEmptyNutritionCoachItem(
   }
 }
 
-/** Made afresh at every render until the coach types something: its ids have to be the same each time. */
+/**
+ * Returns a menu with an empty breakfast, lunch and dinner. Its IDs depend only on the date, because the menu
+ * is created again at every render until the coach has changed it.
+ */
 export function createDefaultNutritionCoachDraft(
   key: string,
   athleteId: string,
@@ -62,7 +70,10 @@ export function createDefaultNutritionCoachDraft(
   }
 }
 
-/** For the next version of an order. What the kitchen has seen already is confirmed anew. */
+/**
+ * Creates a draft from the current version of an order. If this version was sent to the canteen or contains
+ * an unknown restriction, the coach has to confirm everything again.
+ */
 export function createNutritionCoachDraftFromOrder(order: NutritionOrder): NutritionCoachDraft {
   const { athleteId, canteenId, id, serviceDate } = order
   const current = getCurrentNutritionOrderVersion(order)
@@ -70,9 +81,9 @@ export function createNutritionCoachDraftFromOrder(order: NutritionOrder): Nutri
 
   const { confirmations, kitchenRestrictionCodes, menu, restrictionNotes, status, version } =
     readNutritionOrderVersion(current)
-  const isReviewed = status === 'draft' && isNutritionRestrictionList(kitchenRestrictionCodes)
+  const keepsConfirmations = status === 'draft' && isNutritionRestrictionList(kitchenRestrictionCodes)
   return {
-    allergensConfirmed: isReviewed && confirmations.allergensConfirmed,
+    allergensConfirmed: keepsConfirmations && confirmations.allergensConfirmed,
     athleteId,
     baseVersion: version,
     canteenId,
@@ -82,7 +93,7 @@ export function createNutritionCoachDraftFromOrder(order: NutritionOrder): Nutri
     kitchenRestrictionCodes,
     meals: menu.meals.map(meal => ({
       id: meal.id,
-      items: meal.items.map(item => toNutritionDraftItem(item, isReviewed)),
+      items: meal.items.map(item => toNutritionDraftItem(item, keepsConfirmations)),
       kind: meal.kind,
       label: meal.label,
       note: meal.note ?? '',
@@ -90,38 +101,44 @@ export function createNutritionCoachDraftFromOrder(order: NutritionOrder): Nutri
     })),
     pendingMutationFingerprint: null,
     pendingMutationId: null,
-    recipesConfirmed: isReviewed && confirmations.recipesConfirmed,
+    recipesConfirmed: keepsConfirmations && confirmations.recipesConfirmed,
     restrictionNotes: restrictionNotes.join('\n'),
-    restrictionsConfirmed: isReviewed && confirmations.restrictionsConfirmed,
+    restrictionsConfirmed: keepsConfirmations && confirmations.restrictionsConfirmed,
     serviceDate,
     sourceOrderId: id,
   }
 }
 
-/** A dish as the editor holds it; without a review nothing of it stays confirmed. */
-export function toNutritionDraftItem(item: NutritionMenuItem, isReviewed = false): NutritionCoachDraftItem {
+/**
+ * Converts a dish of an order to a dish of a draft. Without `keepsConfirmations`, the coach has to confirm it
+ * again.
+ */
+export function toNutritionDraftItem(
+  item: NutritionMenuItem,
+  keepsConfirmations = false,
+): NutritionCoachDraftItem {
   return {
     allergens: item.allergens.join(', '),
-    allergensConfirmed: isReviewed && item.allergensConfirmed,
+    allergensConfirmed: keepsConfirmations && item.allergensConfirmed,
     catalogRecipeSnapshot: null,
     catalogRecipeVersionId: item.catalogRecipeVersionId ?? null,
     id: item.id,
     name: item.name,
     note: item.note ?? '',
     portionGrams: formatNutritionInputNumber(item.portionGrams),
-    recipeConfirmed: isReviewed && item.recipeConfirmed,
+    recipeConfirmed: keepsConfirmations && item.recipeConfirmed,
     recipeReference: item.recipeReference,
     recipeVersion: item.recipeVersion,
   }
 }
 
-/** Somebody has begun it, and the kitchen could not cook it yet. */
+/** True if some of the required texts of the dish are filled in, but not all. */
 export function isNutritionDishIncomplete(item: NutritionCoachDraftItem): boolean {
   const texts = [item.name, item.portionGrams, item.recipeReference, item.recipeVersion]
   return texts.some(Boolean) && !texts.every(Boolean)
 }
 
-/** The shortest text of a number that a field takes; nothing for what is no number. */
+/** Returns the text for a number field, or an empty text if the value is not a number. */
 export function formatNutritionInputNumber(value: unknown): string {
   return isFiniteNumber(value) ? String(value) : ''
 }

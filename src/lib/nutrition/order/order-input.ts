@@ -6,7 +6,10 @@ import type {
 } from '../../../types/nutrition-draft'
 import { parseNutritionPortion, splitNutritionDraftList } from '../draft-text'
 
-/** A repeated save is recognised by its text, so the fields are written in this order. */
+/**
+ * The request for saving a menu. Keep the order of the fields: a repeated save gets the same idempotency key
+ * only if its JSON text is the same.
+ */
 export interface NutritionOrderUpsertInput {
   athleteId: string
   canteenId: string
@@ -14,7 +17,7 @@ export interface NutritionOrderUpsertInput {
     NutritionOrderVersion['confirmations'],
     'allergensConfirmed' | 'recipesConfirmed' | 'restrictionsConfirmed'
   >
-  /** Null: the athlete has no published target. Left out: the phone does not know. */
+  /** Null if the athlete has no published target. Missing if the app doesn't know the target. */
   dailyTargetVersionId?: string | null
   menu: NutritionOrderVersion['menu']
   kitchenRestrictionCodes: string[]
@@ -22,7 +25,7 @@ export interface NutritionOrderUpsertInput {
   serviceDate: string
 }
 
-/** What the server gets of a checked draft. */
+/** Converts a draft without errors to the request for the server. */
 export function nutritionCoachDraftToUpsertInput(
   draft: NutritionCoachDraft,
   dailyTargetVersionId?: string | null,
@@ -40,7 +43,7 @@ export function nutritionCoachDraftToUpsertInput(
   }
 }
 
-/** The order itself keeps its athlete, canteen and day. */
+/** Returns the request for the next version of an order. Its athlete, canteen and date can't change. */
 export function toNutritionRevisionInput(input: NutritionOrderUpsertInput, expectedVersion: number) {
   const { confirmations, dailyTargetVersionId, kitchenRestrictionCodes, menu, restrictionNotes } = input
   return {

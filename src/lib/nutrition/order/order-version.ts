@@ -2,12 +2,16 @@ import type { NutritionMeal, NutritionMenuItem, NutritionOrderVersion } from '..
 import { isRecord } from '../../guards'
 import { parseNutritionMealKind } from '../vocabulary'
 
-/** No known restriction has this name, so it locks a menu like one of a newer application. */
-const UNREADABLE_RESTRICTIONS = ['unreadable']
+/**
+ * Stands for an invalid list of restrictions. No restriction has this code, so the menu can't be sent,
+ * accepted or issued.
+ */
+const UNKNOWN_RESTRICTIONS = ['unreadable']
 
 /**
- * A version with every field of its kind, whatever the server or the phone has made of it. What is missing reads as
- * not filled in and not confirmed; no dish is left out, and restrictions that cannot be read stay a restriction.
+ * Returns a version with all fields of its type, whatever the server has sent or the device has stored.
+ * Missing values become empty or not confirmed. Keeps every dish, and replaces invalid restrictions by an
+ * unknown one.
  */
 export function readNutritionOrderVersion(source: NutritionOrderVersion): NutritionOrderVersion {
   const { id, version, status, menu, kitchenRestrictionCodes: codes } = source
@@ -29,9 +33,12 @@ export function readNutritionOrderVersion(source: NutritionOrderVersion): Nutrit
   }
 }
 
-/** For a kitchen, an unreadable list is no empty one. */
+/**
+ * Returns an unknown restriction if the list is invalid. An empty list would mean that the athlete may eat
+ * everything.
+ */
 export function readNutritionRestrictions(codes: unknown): string[] {
-  return Array.isArray(codes) ? codes.map(String) : UNREADABLE_RESTRICTIONS
+  return Array.isArray(codes) ? codes.map(String) : UNKNOWN_RESTRICTIONS
 }
 
 export function readNutritionMeal(meal: Record<string, unknown>): NutritionMeal {
@@ -61,11 +68,14 @@ function readItem(item: Record<string, unknown>): NutritionMenuItem {
   }
 }
 
-/** A dish whose list cannot be read must not pass for one without allergens. */
+/**
+ * Adds "нет данных" (no data) if the list is invalid, so that the dish doesn't seem to be free of allergens.
+ */
 function readAllergens(allergens: unknown): string[] {
   return isTextList(allergens) ? readTexts(allergens) : [...readTexts(allergens), 'нет данных']
 }
 
+/** Returns the entries of a list. Invalid entries become empty records, so that no meal or dish is lost. */
 export function readRecords(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.map(entry => (isRecord(entry) ? entry : {})) : []
 }

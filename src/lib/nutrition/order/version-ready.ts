@@ -1,12 +1,15 @@
 import type { NutritionMeal, NutritionMenuItem, NutritionOrderVersion } from '../../../types/nutrition'
 import { remember } from '../../remember'
-import { isNutritionPortion, isNutritionServiceTime } from '../draft-text'
+import { isNutritionServiceTime, isValidPortionGrams } from '../draft-text'
 import { hasNutritionRestrictionConflict } from '../safety/restriction-conflicts'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { isNutritionRestrictionList } from '../vocabulary'
 import { readNutritionOrderVersion } from './order-version'
 
-/** Whether the kitchen may get a saved version: everything is confirmed, filled in and free of conflicts. */
+/**
+ * True if a saved version can be sent to the canteen: it is complete and confirmed, and contains no forbidden
+ * ingredient or unsafe text.
+ */
 export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVersion): boolean => {
   const { status, confirmations, menu, kitchenRestrictionCodes: codes } = readNutritionOrderVersion(version)
   return (
@@ -14,12 +17,14 @@ export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVe
     Object.values(confirmations).every(Boolean) &&
     menu.meals.length > 0 &&
     isNutritionRestrictionList(codes) &&
-    menu.meals.every(meal => isMealReady(meal, codes)) &&
+    menu.meals.every(meal => isMealComplete(meal, codes)) &&
     !containsUnsafeNutritionText([version.menu, version.restrictionNotes])
   )
 })
 
-/** Each has boxes of its own, which those of the whole menu do not tick. */
+/**
+ * Counts the dishes that the coach has not confirmed. The confirmations of the whole menu don't include them.
+ */
 export function countUnconfirmedDishes(version: NutritionOrderVersion): number {
   const dishes = readNutritionOrderVersion(version).menu.meals.flatMap(({ items }) => items)
   return dishes.filter(dish => !isDishConfirmed(dish)).length
@@ -29,20 +34,20 @@ function isDishConfirmed({ allergensConfirmed, recipeConfirmed }: NutritionMenuI
   return recipeConfirmed && allergensConfirmed
 }
 
-function isMealReady({ items, label, serviceTime }: NutritionMeal, codes: readonly string[]): boolean {
+function isMealComplete({ items, label, serviceTime }: NutritionMeal, codes: readonly string[]): boolean {
   return (
     label.trim() !== '' &&
     isNutritionServiceTime(serviceTime) &&
     !hasNutritionRestrictionConflict(codes, label) &&
     items.length > 0 &&
-    items.every(item => isItemReady(item, codes))
+    items.every(item => isItemComplete(item, codes))
   )
 }
 
-function isItemReady(item: NutritionMenuItem, codes: readonly string[]): boolean {
+function isItemComplete(item: NutritionMenuItem, codes: readonly string[]): boolean {
   return (
     [item.name, item.recipeReference, item.recipeVersion].every(text => text.trim() !== '') &&
-    isNutritionPortion(item.portionGrams) &&
+    isValidPortionGrams(item.portionGrams) &&
     isDishConfirmed(item) &&
     !hasNutritionRestrictionConflict(codes, item.name, item.allergens)
   )

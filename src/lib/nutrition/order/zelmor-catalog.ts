@@ -1,11 +1,11 @@
 import { ZELMOR_MENU_ROOT } from '../../../settings'
 import type { NutritionDailyTargetValues, NutritionMenuItem } from '../../../types/nutrition'
 import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
-import { isNutritionPortion, isValidNutritionDraftIdentifier } from '../draft-text'
+import { isValidNutritionDraftIdentifier, isValidPortionGrams } from '../draft-text'
 
 /**
- * Dishes as the delivery menu of Zelmor Food at Trevossa described them on one day. They are a place to begin, never
- * verified recipes: no figure of them enters a menu, a total or a comparison.
+ * Example dishes, copied from the delivery menu of Zelmor Food in Trevossa on one day. A coach can add them
+ * to a menu and edit them. They are not verified recipes, so no calculation uses their nutrition values.
  */
 
 export const ZELMOR_NUTRITION_BASIS_LABELS = {
@@ -18,7 +18,7 @@ export const ZELMOR_NUTRITION_BASIS_LABELS = {
 
 type Basis = keyof typeof ZELMOR_NUTRITION_BASIS_LABELS
 
-/** The vendor's own words above the figures. */
+/** The headings above the nutrition values in the vendor's menu. */
 const PUBLISHED_BASIS_TEXTS: Record<Basis, string | null> = {
   per100g: 'Хранителна стойност на 100 г',
   perPortion: 'Хранителна стойност на порция',
@@ -55,25 +55,25 @@ export interface ZelmorDishExample {
 
 const NO_RECIPE = 'Нет технологической карты с массой каждого ингредиента; требуется сверка со столовой.'
 const NO_ALLERGENS = 'Аллергены не указаны — это не означает их отсутствие.'
-const MILLILITRES = 'Значения даны на 100 мл: не переводите их в порцию, указанную в граммах.'
+const PER_100_ML = 'Значения даны на 100 мл: не переводите их в порцию, указанную в граммах.'
 const NO_BASIS = 'Меню не говорит, к какой массе или порции относятся значения.'
 const OPEN_COMBO = 'Два гарнира комбо не выбраны; не умножайте значения на массу всего комбо.'
 const ALSO_IN_COMBO = 'Отдельное блюдо: не путайте его с одноимённым гарниром комбо.'
 const ONE_PIECE = '«1 брой» в названии не подтверждает базу расчёта.'
 const TOPPINGS = 'Добавки на выбор не выбраны и не учтены.'
 
-type PublishedFigures = [energyKcal: number, proteinG: number, carbohydrateG: number, fatG: number]
+type PublishedNutrients = [energyKcal: number, proteinG: number, carbohydrateG: number, fatG: number]
 
 function dish(
   id: string,
   name: string,
   category: keyof typeof CATEGORIES,
   portionGrams: number,
-  [energyKcal, proteinG, carbohydrateG, fatG]: PublishedFigures,
+  [energyKcal, proteinG, carbohydrateG, fatG]: PublishedNutrients,
   basis: Basis,
   publishedAllergens: Allergen[],
   publishedIngredients: string[] | null,
-  ownNotes: string[] = [],
+  additionalNotes: string[] = [],
 ): ZelmorDishExample {
   const { label, pageId } = CATEGORIES[category]
   const facts = { energyKcal, proteinG, carbohydrateG, fatG, fiberG: null, sodiumMg: null }
@@ -91,7 +91,7 @@ function dish(
     reviewNotes: Object.freeze([
       NO_RECIPE,
       ...(publishedAllergens.length === 0 ? [NO_ALLERGENS] : []),
-      ...ownNotes,
+      ...additionalNotes,
     ]),
   })
 }
@@ -101,7 +101,7 @@ export const ZELMOR_TREVOSSA_DISH_EXAMPLES: readonly ZelmorDishExample[] = Objec
   dish('cheese-omelette', 'Омлет със сирене и чушки', 'breakfast', 220, [342, 21.4, 6.2, 25.8], 'perPortion', ['Яйца', 'Молоко'], ['яйца', 'краве сирене', 'червени чушки', 'масло']),
   dish('oatmeal-berries', 'Овесена каша с горски плодове', 'breakfast', 300, [318, 11.4, 49, 8.2], 'perPortion', ['Молоко'], ['овесени ядки', 'прясно мляко', 'боровинки', 'малини', 'мед']),
   dish('cheese-banitsa', 'Домашна баница със сирене – 1 брой', 'breakfast', 150, [287, 9.8, 28.5, 14.9], 'unspecified', ['Пшеница', 'Яйца', 'Молоко'], ['кори за баница', 'краве сирене', 'яйца', 'кисело мляко'], [NO_BASIS, ONE_PIECE]),
-  dish('red-lentil-soup', 'Крем супа от червена леща', 'breakfast', 350, [64, 3.6, 9.1, 1.4], 'per100ml', [], ['червена леща', 'моркови', 'лук', 'домати', 'кимион'], [MILLILITRES]),
+  dish('red-lentil-soup', 'Крем супа от червена леща', 'breakfast', 350, [64, 3.6, 9.1, 1.4], 'per100ml', [], ['червена леща', 'моркови', 'лук', 'домати', 'кимион'], [PER_100_ML]),
   dish('chicken-noodle-soup', 'Пилешка супа с фиде', 'breakfast', 350, [196, 17.2, 15.8, 7.1], 'perPortion', ['Пшеница', 'Яйца'], ['пилешко месо', 'фиде', 'моркови', 'целина', 'магданоз']),
   dish('turkey-rice', 'Пуешко филе на скара с ориз', 'breakfast', 380, [486, 42.5, 51.3, 11.6], 'perPortion', [], ['пуешко филе', 'бял ориз', 'зехтин', 'подправки']),
   dish('veal-potatoes', 'Телешко варено с картофи', 'breakfast', 400, [452, 36.9, 34.7, 18.2], 'perPortion', ['Горчица'], ['телешко месо', 'картофи', 'моркови', 'сос с горчица']),
@@ -118,10 +118,12 @@ export const ZELMOR_TREVOSSA_DISH_EXAMPLES: readonly ZelmorDishExample[] = Objec
   dish('creme-caramel', 'Крем карамел', 'desserts', 150, [139, 4.6, 21.8, 3.7], 'per100g', ['Яйца', 'Молоко'], ['прясно мляко', 'яйца', 'захар', 'ванилия']),
 ])
 
-/** Before the day on which the menu was read. */
-const EXAMPLE_VERSION = 'Пример меню Zelmor · '
+/** The beginning of `recipeVersion` for example dishes. The date on which the menu was copied follows. */
+const EXAMPLE_VERSION_PREFIX = 'Пример меню Zelmor · '
 
-/** An example as a dish of a menu. Nothing of it is confirmed; `itemId` is the new dish's own. */
+/**
+ * Creates a dish from an example, with the ID `itemId`. The coach has to confirm its recipe and allergens.
+ */
 export function createZelmorNutritionMenuItem(
   exampleId: string,
   itemId: string,
@@ -131,7 +133,7 @@ export function createZelmorNutritionMenuItem(
   if (!example) throw new Error('Пример блюда Zelmor не найден.')
   if (!isValidNutritionDraftIdentifier(itemId)) throw new Error('Некорректный идентификатор блюда.')
   const grams = portionGrams ?? example.portionGrams
-  if (!isNutritionPortion(grams) || !isWholeNumberOfHundredths(grams)) {
+  if (!isValidPortionGrams(grams) || !isWholeNumberOfHundredths(grams)) {
     throw new Error('Укажите порцию от 1 до 5000 г с точностью до 0,01 г.')
   }
   return {
@@ -139,7 +141,7 @@ export function createZelmorNutritionMenuItem(
     name: example.name,
     portionGrams: grams,
     recipeReference: example.sourceUrl,
-    recipeVersion: `${EXAMPLE_VERSION}${example.observedAt.slice(0, 10)}`,
+    recipeVersion: `${EXAMPLE_VERSION_PREFIX}${example.observedAt.slice(0, 10)}`,
     recipeConfirmed: false,
     allergens: [...example.publishedAllergens],
     allergensConfirmed: false,
@@ -147,10 +149,13 @@ export function createZelmorNutritionMenuItem(
   }
 }
 
-/** What the coach has yet to check of a dish that was an example; the note of a dish is for the athlete. */
+/**
+ * Returns what the coach still has to check for a dish from an example, or null. This text is not part of the
+ * dish's note, which the athlete sees.
+ */
 export function describeUncheckedExample(dish: NutritionCoachDraftItem): string | null {
   const isChecked = dish.recipeConfirmed && dish.allergensConfirmed
-  if (isChecked || !dish.recipeVersion.startsWith(EXAMPLE_VERSION)) return null
+  if (isChecked || !dish.recipeVersion.startsWith(EXAMPLE_VERSION_PREFIX)) return null
   const example = ZELMOR_TREVOSSA_DISH_EXAMPLES.find(({ name }) => name === dish.name)
   const notes = example?.reviewNotes ?? []
   return [

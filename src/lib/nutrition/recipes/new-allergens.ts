@@ -3,25 +3,34 @@ import type { NutritionRecipeCatalog, NutritionRecipeVersion } from '../../../ty
 import { remember } from '../../remember'
 import { normalizeLocalComparableText } from '../shapes'
 
-/** A menu keeps the version that it was made with; the kitchen may cook by the next one. */
+/**
+ * Finds allergens that a menu doesn't declare yet. A menu keeps the recipe versions with which it was
+ * written, but the canteen may already cook by a newer version.
+ */
 
 type Catalog = Pick<NutritionRecipeCatalog, 'recipes'>
 type Dish = Pick<NutritionMenuItem, 'allergens' | 'recipeReference' | 'recipeVersion'>
 
-/** The allergens that the newest verified version of a dish's recipe has added, in words for a list of allergens. */
+/**
+ * Returns the allergens that the newest verified version of the recipe has and the dish doesn't declare, each
+ * with a remark for the user: "рыба (новая версия рецептуры)" (fish, new version of the recipe).
+ */
 export function listNewAllergens(
   catalog: Catalog | undefined,
   { allergens, recipeReference, recipeVersion }: Dish,
 ): string[] {
   const newest = catalog && findNewestVersions(catalog).get(recipeReference)
   if (!newest || Number(recipeVersion.slice(1)) >= newest.version) return []
-  const known = allergens.map(normalizeLocalComparableText)
+  const declared = allergens.map(normalizeLocalComparableText)
   return newest.allergens
-    .filter(allergen => !known.includes(normalizeLocalComparableText(allergen)))
+    .filter(allergen => !declared.includes(normalizeLocalComparableText(allergen)))
     .map(allergen => `${allergen} (новая версия рецептуры)`)
 }
 
-/** Meals to read: whoever looks through their allergens finds the new ones too. Never to be saved. */
+/**
+ * Returns the meals with the allergens of newer recipe versions added to their dishes. Use the result only
+ * for display and warnings, and never save it.
+ */
 export function nameNewAllergens<Meal extends Pick<NutritionMeal, 'items'>>(
   catalog: Catalog | undefined,
   meals: readonly Meal[],
@@ -35,7 +44,7 @@ export function nameNewAllergens<Meal extends Pick<NutritionMeal, 'items'>>(
   }))
 }
 
-/** An order stays the same object until it or the catalog changes: what was found out about it is remembered with it. */
+/** Like `nameNewAllergens`, for a whole order. The result is cached for each catalog and order. */
 export const nameNewAllergensOfOrders = remember((catalog: Catalog) =>
   remember(
     (order: NutritionCanteenOrderView): NutritionCanteenOrderView => ({
@@ -45,7 +54,10 @@ export const nameNewAllergensOfOrders = remember((catalog: Catalog) =>
   ),
 )
 
-/** By the name that a dish has for its recipe. */
+/**
+ * Returns the newest verified version of each recipe. The keys are the values of `recipeReference` in the
+ * dishes.
+ */
 const findNewestVersions = remember(({ recipes }: Catalog): ReadonlyMap<string, NutritionRecipeVersion> => {
   const verified = recipes.flatMap(({ versions }) => versions.filter(({ status }) => status === 'verified'))
   const sorted = verified.sort((left, right) => left.version - right.version)

@@ -11,13 +11,12 @@ import { formatRussianCount } from '../../text'
 import { splitNutritionDraftList, toOneLine } from '../draft-text'
 import { createNutritionMutationId } from '../mutations'
 import { mapNutritionNutrients, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../nutrients'
-import { findAll, isTicked, readValue } from '../order/draft-form'
+import { isChecked, listWithAttribute, readControlValue } from '../order/draft-form'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { normalizeLocalComparableText } from '../shapes'
 import { isNutritionRecipeSourceType, NUTRITION_RECIPE_NUTRIENT_LABELS } from '../vocabulary'
 import { validateNutritionRecipeDraft } from './recipe-rules'
 
-/** Of equal numbers the first. */
 export function getLatestNutritionRecipeVersion({
   versions,
 }: Pick<NutritionRecipe, 'versions'>): NutritionRecipeVersion | null {
@@ -72,10 +71,10 @@ export function createNutritionRecipeEditorFromVersion(
     expectedVersion: getLatestNutritionRecipeVersion(recipe)?.version ?? version.version,
     name: version.name,
     yieldGrams: String(version.yieldGrams),
-    allergens: writeAllergens(version.allergens),
+    allergens: formatAllergens(version.allergens),
     allergensConfirmed: version.allergensConfirmed,
     ingredients: version.ingredients.map(({ allergens, amountGrams, id, name }) => ({
-      allergens: writeAllergens(allergens),
+      allergens: formatAllergens(allergens),
       amountGrams: String(amountGrams),
       id,
       name,
@@ -91,14 +90,20 @@ export function createNutritionRecipeEditorFromVersion(
   }
 }
 
-const writeAllergens = (allergens: readonly string[]): string => toOneLine(allergens.join(', '), ', ')
+const formatAllergens = (allergens: readonly string[]): string => toOneLine(allergens.join(', '), ', ')
 
-/** As a date-time field writes it, in the time of this phone. */
+/**
+ * Formats a timestamp for a field with date and time, in the time zone of the device. Returns an empty text
+ * for an invalid timestamp.
+ */
 export function toNutritionRecipeDateTimeInput(value: unknown): string {
   return isoToLocalDateTime(value).slice(0, 'YYYY-MM-DDTHH:MM'.length)
 }
 
-/** Reads the editor back from the page; null for a form that does not say what it is about. */
+/**
+ * Reads the recipe from the form of the editor. Returns null if the form doesn't say to which canteen and
+ * recipe version it belongs, or has an unknown kind of source.
+ */
 export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipeEditor | null {
   const { canteenId, expectedVersion: versionText, mode, recipeId } = form.dataset
   const expectedVersion = Number(versionText ?? 0)
@@ -114,40 +119,45 @@ export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipe
     name: readText(form, 'name'),
     yieldGrams: readText(form, 'yieldGrams'),
     allergens: readText(form, 'allergens'),
-    allergensConfirmed: isTicked(form, '[data-recipe-field="allergensConfirmed"]'),
-    ingredients: findAll(form, 'data-nutrition-recipe-ingredient').flatMap(captureIngredient),
-    nutrientsPer100g: mapNutritionNutrients(key => readValue(form, `[data-recipe-nutrient="${key}"]`).trim()),
+    allergensConfirmed: isChecked(form, '[data-recipe-field="allergensConfirmed"]'),
+    ingredients: listWithAttribute(form, 'data-nutrition-recipe-ingredient').flatMap(captureIngredient),
+    nutrientsPer100g: mapNutritionNutrients(key =>
+      readControlValue(form, `[data-recipe-nutrient="${key}"]`).trim(),
+    ),
     sourceName: readText(form, 'sourceName'),
     sourceReference: readText(form, 'sourceReference'),
     sourceType,
     checkedAt: readText(form, 'checkedAt'),
-    evidenceIngredients: isTicked(form, '[data-recipe-field="evidenceIngredients"]'),
-    evidenceAllergens: isTicked(form, '[data-recipe-field="evidenceAllergens"]'),
+    evidenceIngredients: isChecked(form, '[data-recipe-field="evidenceIngredients"]'),
+    evidenceAllergens: isChecked(form, '[data-recipe-field="evidenceAllergens"]'),
     evidenceNutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key =>
-      isTicked(form, `[data-recipe-evidence-nutrient="${key}"]`),
+      isChecked(form, `[data-recipe-evidence-nutrient="${key}"]`),
     ),
   }
 }
 
-/** Another composition of a known dish: what its source was once seen to prove has to be looked at again. */
+/**
+ * Unchecks the checkboxes for what the source of the recipe proves (the evidence). Call this after a change
+ * of the ingredients, because the user has to check the source again. Does nothing for a new recipe.
+ */
 export function withdrawRecipeEvidence(form: HTMLElement): void {
   if (form.dataset.mode !== 'revise') return
-  const boxes = form.querySelectorAll<HTMLInputElement>(
+  const checkboxes = form.querySelectorAll<HTMLInputElement>(
     '[data-recipe-field="allergensConfirmed"], [data-recipe-field^="evidence"], [data-recipe-evidence-nutrient]',
   )
-  for (const box of boxes) box.checked = false
+  for (const checkbox of checkboxes) checkbox.checked = false
 }
 
 /**
- * What is typed as the version after one that somebody else has written meanwhile: no allergen goes that they have
- * declared, and the source has to be looked at again.
+ * Makes the edited recipe the next version after one that another user has saved in the meantime. Adds the
+ * allergens of that version, and unchecks the evidence, because the user has to check the source again.
  */
 export function continueRecipeOver(
   editor: NutritionRecipeEditor,
   { allergens, ingredients, version }: NutritionRecipeVersion,
 ): NutritionRecipeEditor {
   const declared = [...allergens, ...ingredients.flatMap(ingredient => ingredient.allergens)]
-  const names = splitNutritionDraftList(`${writeAllergens(declared)}, ${editor.allergens}`, ',')
+  const names = splitNutritionDraftList(`${formatAllergens(declared)}, ${editor.allergens}`, ',')
   const byName = new Map(names.map(name => [normalizeLocalComparableText(name), name]))
   return {
     ...editor,
@@ -162,20 +172,20 @@ export function continueRecipeOver(
 
 function captureIngredient(row: HTMLElement): NutritionRecipeIngredientEditor[] {
   const { ingredientId: id } = row.dataset
-  const read = (field: string): string => readValue(row, `[data-ingredient-field="${field}"]`).trim()
+  const read = (field: string): string => readControlValue(row, `[data-ingredient-field="${field}"]`).trim()
   return id
     ? [{ allergens: read('allergens'), amountGrams: read('amountGrams'), id, name: read('name') }]
     : []
 }
 
 function readText(form: HTMLElement, field: string): string {
-  return readValue(form, `[data-recipe-field="${field}"]`).trim()
+  return readControlValue(form, `[data-recipe-field="${field}"]`).trim()
 }
 
-type NutritionRecipeReading = { ok: true; draft: NutritionRecipeDraft } | { ok: false; error: string }
+type RecipeDraftResult = { ok: true; draft: NutritionRecipeDraft } | { ok: false; error: string }
 
-/** What is sent for the editor, or the first thing that has to be put right. */
-export function nutritionRecipeEditorToDraft(editor: NutritionRecipeEditor): NutritionRecipeReading {
+/** Returns the recipe as the server expects it, or an error message for the first invalid field. */
+export function nutritionRecipeEditorToDraft(editor: NutritionRecipeEditor): RecipeDraftResult {
   const draft = readDraft(editor)
   const [issue] = validateNutritionRecipeDraft(draft)
   if (issue) return { ok: false, error: describeIssue(issue) }
@@ -184,7 +194,10 @@ export function nutritionRecipeEditorToDraft(editor: NutritionRecipeEditor): Nut
   return containsUnsafeNutritionText(draft) ? { ok: false, error } : { ok: true, draft }
 }
 
-/** The order of the fields counts: by it a repeated write is known for the same. */
+/**
+ * Keep the order of the fields: a repeated request gets the same idempotency key only if its JSON text is the
+ * same.
+ */
 function readDraft(editor: NutritionRecipeEditor): NutritionRecipeDraft {
   const { evidenceAllergens, evidenceIngredients, evidenceNutrientKeys, nutrientsPer100g } = editor
   return {
@@ -216,12 +229,12 @@ function readDraft(editor: NutritionRecipeEditor): NutritionRecipeDraft {
   }
 }
 
-/** What is no number is refused with the rest. */
+/** Returns NaN for an invalid number, which `validateNutritionRecipeDraft` rejects. */
 function readAmount(text: string): number {
   return parseNumber(text) ?? Number.NaN
 }
 
-const ISSUES: readonly [issue: RegExp, error: string][] = [
+const ISSUE_MESSAGES: readonly [issue: RegExp, error: string][] = [
   [/^name$/, 'Укажите название блюда до 160 символов.'],
   [/^yieldGrams$/, 'Выход блюда должен быть от 1 до 100000 г с точностью до 0,01 г.'],
   [
@@ -241,5 +254,5 @@ function describeIssue(issue: string): string {
   if (nutrient) {
     return `${NUTRITION_RECIPE_NUTRIENT_LABELS[nutrient]}: укажите неотрицательное число с точностью до 0,001 или оставьте поле пустым.`
   }
-  return ISSUES.find(([pattern]) => pattern.test(issue))?.[1] ?? 'Форма рецептуры повреждена.'
+  return ISSUE_MESSAGES.find(([pattern]) => pattern.test(issue))?.[1] ?? 'Форма рецептуры повреждена.'
 }

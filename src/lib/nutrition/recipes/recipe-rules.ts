@@ -12,46 +12,52 @@ import {
 import { isNutritionRecipeSourceType } from '../vocabulary'
 
 export const MOST_RECIPE_INGREDIENTS = 100
-const MOST_ALLERGENS = 30
+const MAX_ALLERGENS = 30
 export const LONGEST_RECIPE_NAME = 160
 export const LONGEST_RECIPE_REFERENCE = 500
 export const HEAVIEST_RECIPE_GRAMS = 100_000
 
-/** Names what is wrong with the content of a recipe; nothing when it may be kept. */
+/**
+ * Returns the paths of the invalid fields, for example `ingredients.0.name`. Returns an empty list for a
+ * valid recipe.
+ */
 export function validateNutritionRecipeDraft(input: unknown): string[] {
   if (!isRecord(input)) return ['shape']
   return [
-    ...unless(isLocalBoundedText(input.name, 1, LONGEST_RECIPE_NAME), 'name'),
-    ...unless(isGrams(input.yieldGrams, 1), 'yieldGrams'),
+    ...issueUnless(isLocalBoundedText(input.name, 1, LONGEST_RECIPE_NAME), 'name'),
+    ...issueUnless(isGrams(input.yieldGrams, 1), 'yieldGrams'),
     ...validateIngredients(input.ingredients),
-    ...unless(isLocalRecipeTextList(input.allergens, MOST_ALLERGENS), 'allergens'),
-    ...unless(typeof input.allergensConfirmed === 'boolean', 'allergensConfirmed'),
+    ...issueUnless(isLocalRecipeTextList(input.allergens, MAX_ALLERGENS), 'allergens'),
+    ...issueUnless(typeof input.allergensConfirmed === 'boolean', 'allergensConfirmed'),
     ...validateNutrients(input.nutrientsPer100g),
     ...validateProvenance(input.provenance),
   ]
 }
 
-/** The same, and what a coach could not vouch for: everything that the recipe says needs a source that proves it. */
+/**
+ * Returns everything that prevents a coach from verifying the recipe: invalid fields, undeclared allergens,
+ * and ingredients, allergens or nutrients without evidence in the source.
+ */
 export function getNutritionRecipeVerificationIssues(input: unknown): string[] {
   const issues = validateNutritionRecipeDraft(input)
   if (!isRecord(input)) return issues
   const provenance = isRecord(input.provenance) ? input.provenance : {}
   const evidence = isRecord(provenance.evidenceScope) ? provenance.evidenceScope : {}
   const nutrients = isRecord(input.nutrientsPer100g) ? input.nutrientsPer100g : {}
-  const proven: unknown[] = Array.isArray(evidence.nutrientKeys) ? evidence.nutrientKeys : []
+  const provenKeys: unknown[] = Array.isArray(evidence.nutrientKeys) ? evidence.nutrientKeys : []
   const isUnproven = (key: NutritionNutrientKey): boolean =>
-    nutrients[key] !== null && nutrients[key] !== undefined && !proven.includes(key)
+    nutrients[key] !== null && nutrients[key] !== undefined && !provenKeys.includes(key)
   return [
     ...issues,
-    ...unless(input.allergensConfirmed === true, 'allergensConfirmed'),
-    ...unless(evidence.ingredients === true, 'evidenceScope.ingredients'),
-    ...unless(evidence.allergens === true, 'evidenceScope.allergens'),
-    ...unless(findUndeclaredAllergens(input).length === 0, 'allergens'),
+    ...issueUnless(input.allergensConfirmed === true, 'allergensConfirmed'),
+    ...issueUnless(evidence.ingredients === true, 'evidenceScope.ingredients'),
+    ...issueUnless(evidence.allergens === true, 'evidenceScope.allergens'),
+    ...issueUnless(findUndeclaredAllergens(input).length === 0, 'allergens'),
     ...NUTRITION_RECIPE_NUTRIENT_KEYS.filter(isUnproven).map(key => `evidenceScope.nutrientKeys.${key}`),
   ]
 }
 
-/** What an ingredient contains and the dish does not name, each once, in the words of the ingredient. */
+/** Returns the allergens of the ingredients that the recipe itself doesn't declare, each of them once. */
 export function findUndeclaredAllergens({
   allergens,
   ingredients,
@@ -77,16 +83,16 @@ function validateIngredients(ingredients: unknown): string[] {
   }
   const ids = new Set<unknown>()
   return ingredients.flatMap((ingredient: unknown, index) => {
-    const code = `ingredients.${index}`
-    if (!isRecord(ingredient)) return [code]
+    const path = `ingredients.${index}`
+    if (!isRecord(ingredient)) return [path]
     const { allergens, amountGrams, id, name } = ingredient
     const isNew = !ids.has(id)
     ids.add(id)
     return [
-      ...unless(isLocalBoundedText(id, 1, 100) && isNew, `${code}.id`),
-      ...unless(isLocalBoundedText(name, 1, LONGEST_RECIPE_NAME), `${code}.name`),
-      ...unless(isGrams(amountGrams, 0.01), `${code}.amountGrams`),
-      ...unless(isLocalRecipeTextList(allergens, MOST_ALLERGENS), `${code}.allergens`),
+      ...issueUnless(isLocalBoundedText(id, 1, 100) && isNew, `${path}.id`),
+      ...issueUnless(isLocalBoundedText(name, 1, LONGEST_RECIPE_NAME), `${path}.name`),
+      ...issueUnless(isGrams(amountGrams, 0.01), `${path}.amountGrams`),
+      ...issueUnless(isLocalRecipeTextList(allergens, MAX_ALLERGENS), `${path}.allergens`),
     ]
   })
 }
@@ -95,10 +101,10 @@ function validateNutrients(nutrients: unknown): string[] {
   if (!isRecord(nutrients)) return ['nutrientsPer100g']
   return NUTRITION_RECIPE_NUTRIENT_KEYS.flatMap(key => {
     const value = nutrients[key]
-    const isSound =
+    const isValid =
       value === null ||
       (isLocalAmount(value, 0, NUTRITION_RECIPE_NUTRIENT_MAXIMUMS[key]) && hasLocalMaximumDecimals(value, 3))
-    return unless(isSound, `nutrientsPer100g.${key}`)
+    return issueUnless(isValid, `nutrientsPer100g.${key}`)
   })
 }
 
@@ -106,14 +112,14 @@ function validateProvenance(provenance: unknown): string[] {
   if (!isRecord(provenance)) return ['provenance']
   const { checkedAt, evidenceScope, sourceName, sourceReference, sourceType } = provenance
   return [
-    ...unless(isNutritionRecipeSourceType(sourceType), 'provenance.sourceType'),
-    ...unless(isLocalBoundedText(sourceName, 1, LONGEST_RECIPE_NAME), 'provenance.sourceName'),
-    ...unless(
+    ...issueUnless(isNutritionRecipeSourceType(sourceType), 'provenance.sourceType'),
+    ...issueUnless(isLocalBoundedText(sourceName, 1, LONGEST_RECIPE_NAME), 'provenance.sourceName'),
+    ...issueUnless(
       sourceReference === null || isLocalBoundedText(sourceReference, 1, LONGEST_RECIPE_REFERENCE),
       'provenance.sourceReference',
     ),
-    ...unless(isStrictIsoTimestamp(checkedAt), 'provenance.checkedAt'),
-    ...unless(isEvidenceScope(evidenceScope), 'provenance.evidenceScope'),
+    ...issueUnless(isStrictIsoTimestamp(checkedAt), 'provenance.checkedAt'),
+    ...issueUnless(isEvidenceScope(evidenceScope), 'provenance.evidenceScope'),
   ]
 }
 
@@ -127,10 +133,10 @@ function isEvidenceScope(scope: unknown): boolean {
   )
 }
 
-function isGrams(value: unknown, least: number): boolean {
-  return isLocalAmount(value, least, HEAVIEST_RECIPE_GRAMS) && hasLocalMaximumDecimals(value, 2)
+function isGrams(value: unknown, min: number): boolean {
+  return isLocalAmount(value, min, HEAVIEST_RECIPE_GRAMS) && hasLocalMaximumDecimals(value, 2)
 }
 
-function unless(isSound: boolean, code: string): string[] {
-  return isSound ? [] : [code]
+function issueUnless(isValid: boolean, issue: string): string[] {
+  return isValid ? [] : [issue]
 }

@@ -9,10 +9,13 @@ import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { isLocalAmount, isLocalBoundedText, isStrictIsoTimestamp, sameLocalTextArray } from '../shapes'
 import { getNutritionRecipeVerificationIssues } from './recipe-rules'
 
-/** For which portions the server works out what is in them. */
+/** The portions for which the server calculates nutrients. */
 export const CALCULATED_PORTION_GRAMS = { min: 0.01, max: 5000 }
 
-/** Whether a record is what the server writes for a verified recipe at one portion, its arithmetic included. */
+/**
+ * True for a complete selection: a verified recipe version with a portion whose nutrients are calculated
+ * correctly.
+ */
 export function isNutritionRecipeSelectionSnapshot(
   value: unknown,
 ): value is NutritionRecipeSelectionSnapshot {
@@ -49,7 +52,10 @@ function isPortionOf(
   )
 }
 
-/** Whether a portion that the server has worked out may be shown for this version. */
+/**
+ * True if the portion that the server has calculated belongs to this recipe version and can be shown. Unlike
+ * `isNutritionRecipeSelectionSnapshot`, doesn't calculate the nutrients again.
+ */
 export function isValidNutritionRecipePortionPreview(
   selection: unknown,
   recipeId: string,

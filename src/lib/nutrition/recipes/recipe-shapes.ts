@@ -19,8 +19,8 @@ import {
 import { validateNutritionRecipeDraft } from './recipe-rules'
 
 /**
- * What a phone takes for a canteen's recipes, from the server or from its own storage. One unsound version turns the
- * whole catalog away: a list of allergens that is half true is worse than none.
+ * Checks the recipe catalog of a canteen from the server or from local storage. Returns null if anything in
+ * it is invalid, because an incomplete list of allergens is worse than no catalog.
  */
 export function normalizeNutritionRecipeCatalog(
   value: unknown,
@@ -87,7 +87,10 @@ export function normalizeNutritionRecipeVersion(
   }
 }
 
-/** A verified or retired version says when and by whom; a kitchen may retire only what no coach has verified. */
+/**
+ * True if the data about verification and retirement match the status of the recipe version. A version that a
+ * coach has verified can't be retired by the canteen.
+ */
 export function isNutritionRecipeLifecycleConsistent(version: Record<string, unknown>): boolean {
   const { retiredAt, retiredByActorId, retiredByRole, verifiedAt, verifiedByActorId, verifiedByRole } =
     version
@@ -139,7 +142,7 @@ function isAbsent(...marks: unknown[]): boolean {
   return marks.every(mark => mark === null)
 }
 
-/** All of them, or null when one is refused. */
+/** Applies `normalize` to all values. Returns null if one of them is invalid. */
 export function normalizeAll<Item>(
   values: readonly unknown[],
   normalize: (value: unknown) => Item | null,

@@ -3,23 +3,23 @@ import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import { remember } from '../../remember'
 
 /**
- * The dishes for which no kitchen can accept a menu any more: the version of the recipe that they name was withdrawn.
- * A menu that was accepted before stays as it is.
+ * Returns the names of the dishes whose recipe version was retired. The canteen can't accept a menu with such
+ * a dish. Returns an empty list for a menu that was accepted before, because it stays valid.
  */
 export function listWithdrawnDishes(
   catalog: Pick<NutritionRecipeCatalog, 'recipes'> | undefined,
   { menu, status }: Pick<NutritionOrderVersion, 'menu' | 'status'>,
 ): string[] {
   if (!catalog || (status !== 'draft' && status !== 'sent')) return []
-  const withdrawn = getWithdrawnVersions(catalog)
+  const retiredVersionIds = getRetiredVersionIds(catalog)
   const dishes = menu.meals.flatMap(({ items }) => items)
   const names = dishes
-    .filter(({ catalogRecipeVersionId: id }) => id && withdrawn.has(id))
+    .filter(({ catalogRecipeVersionId: id }) => id && retiredVersionIds.has(id))
     .map(({ name }) => name)
   return [...new Set(names)]
 }
 
-const getWithdrawnVersions = remember(
+const getRetiredVersionIds = remember(
   ({ recipes }: Pick<NutritionRecipeCatalog, 'recipes'>): ReadonlySet<string> =>
     new Set(
       recipes.flatMap(({ versions }) =>

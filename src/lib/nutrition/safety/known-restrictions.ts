@@ -9,37 +9,51 @@ import { readNutritionRestrictions } from '../order/order-version'
 import { getNutritionWeekStart, isNutritionWeekDraftKey } from '../week/week'
 
 /**
- * With which restrictions does a day begin? A restriction belongs to the athlete and stands on each menu: whoever
- * begins another one asks here, or a fish allergy ends with the day on which it was written down.
+ * A restriction belongs to the athlete, but is stored only in the menus. A new menu therefore inherits the
+ * restrictions of the athlete's other menus. Otherwise a fish allergy would be missing in every menu except
+ * the one in which the coach has entered it.
  */
 
-/** Whose menus of which seven days are asked. */
+/** The athlete and the first of seven days for whose menus the restrictions are loaded. */
 export type RestrictionsWeek = Pick<NutritionWeekIdentity, 'athleteId' | 'startDate'>
 
-/** What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. */
+/**
+ * The restrictions in the menus of an athlete at all canteens: in this week, the one before and the one
+ * after. If these weeks have no menus, also those of the last weeks that had menus.
+ */
 export interface KnownRestrictions extends RestrictionsWeek {
-  marks: readonly RestrictionMark[]
-  /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
+  /** Every restriction in every menu, so that the same restriction usually occurs several times. */
+  marks: readonly RestrictionOccurrence[]
+  /** The dates of menus that lack a restriction of another menu. */
   gaps: readonly string[]
-  /** Who looks at one kitchen sees nothing of what the athlete eats at another. */
+  /** The canteen and the date of every menu. */
   places: readonly { canteenId: string; date: string }[]
-  /** What the coach has said to be over, as `nameAnswer` writes it. */
+  /** The restrictions that have ended according to the coach, as keys of `buildAnswerKey`. */
   answers: readonly string[]
-  /** "none": there is no menu. "unread": not every menu could be read. */
+  /**
+   * "reading" until the menus are loaded, "none" if there are no menus, "unread" if a menu could not be
+   * loaded.
+   */
   state: 'reading' | 'read' | 'none' | 'unread'
 }
 
-/** A restriction as one menu has it. */
-export interface RestrictionMark {
+/** A restriction in one menu. */
+export interface RestrictionOccurrence {
   code: string
   date: string
-  /** Null for a menu that stands on this phone alone and may yet be changed. */
+  /**
+   * Identifies the version of the menu. Null for an unsaved menu, except for one with a past date, which
+   * can't change any more.
+   */
   versionId: string | null
 }
 
 const DAYS_OF_WEEK = 7
 
-/** A week of the planner asks its own seven days, a single day those from Monday to Sunday. */
+/**
+ * Returns the week whose restrictions a menu inherits: the week that is open in the week planner if the menu
+ * belongs to the planner, otherwise the calendar week.
+ */
 export function findRestrictionsWeek(
   { athleteId, key, serviceDate }: Pick<NutritionCoachDraft, 'athleteId' | 'key' | 'serviceDate'>,
   openWeek: NutritionWeekIdentity | null,
@@ -48,7 +62,7 @@ export function findRestrictionsWeek(
   return { athleteId, startDate: isOfWeek ? openWeek.startDate : getNutritionWeekStart(serviceDate) }
 }
 
-/** Null when nobody has asked for this week yet. */
+/** Returns the loaded restrictions if they belong to this athlete and week, otherwise null. */
 export function matchKnownRestrictions(
   known: KnownRestrictions | null | undefined,
   { athleteId, startDate }: RestrictionsWeek,
@@ -57,41 +71,50 @@ export function matchKnownRestrictions(
 }
 
 /**
- * "This restriction of that menu does not hold on the days after it", or before it. A menu that is written anew has
- * another version, and with that the word of its coach again. Null where nobody can say so: on the day itself, and of a
- * menu that is not saved.
+ * Returns a key for storing that the restriction of one menu doesn't apply on later dates, or on earlier
+ * ones. A new version of that menu gets a new key, so that the coach is asked again. Returns null for a menu
+ * of the same date and for an unsaved menu, because such an answer is never stored.
  */
-export function nameAnswer({ code, date, versionId }: RestrictionMark, day: string): string | null {
+export function buildAnswerKey({ code, date, versionId }: RestrictionOccurrence, day: string): string | null {
   if (versionId === null || date === day) return null
   return JSON.stringify([code, date < day ? 'after' : 'before', versionId])
 }
 
-/** What may still hold on a day. An unsaved change of a menu that has it already says nothing new. */
-export function listMarksInForce(
+/**
+ * Returns the restrictions that may apply on a day: those that have not ended according to the coach. Leaves
+ * out a restriction of an unsaved menu if the saved menu of that date has it too.
+ */
+export function listApplicableOccurrences(
   { answers, marks }: Pick<KnownRestrictions, 'answers' | 'marks'>,
   day: string,
-): RestrictionMark[] {
-  const isSaved = ({ code, date }: RestrictionMark): boolean =>
+): RestrictionOccurrence[] {
+  const isSaved = ({ code, date }: RestrictionOccurrence): boolean =>
     marks.some(other => other.versionId !== null && other.code === code && other.date === date)
   return marks.filter(mark => {
-    const answer = nameAnswer(mark, day)
+    const answer = buildAnswerKey(mark, day)
     return answer ? !answers.includes(answer) : mark.versionId !== null || !isSaved(mark)
   })
 }
 
-export function listCodes(marks: readonly RestrictionMark[]): string[] {
+export function listCodes(marks: readonly RestrictionOccurrence[]): string[] {
   return [...new Set(marks.map(({ code }) => code))]
 }
 
-/** A menu that stands on this phone alone forbids as much as a saved one. */
-export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionMark[] {
+/**
+ * Returns the restrictions of unsaved menus. A menu whose date is over can't change any more, so the coach's
+ * answers about it can be stored.
+ */
+export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionOccurrence[] {
   return menus.flatMap(({ key, kitchenRestrictionCodes, serviceDate: date }) => {
     const versionId = date < todayValue() ? key : null
     return kitchenRestrictionCodes.map(code => ({ code, date, versionId }))
   })
 }
 
-/** Of some weeks at every kitchen; null stands for an answer that could not be read. */
+/**
+ * Collects the restrictions from the weekly menus of an athlete. Null stands for a week that could not be
+ * loaded.
+ */
 export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
 ): Pick<KnownRestrictions, 'gaps' | 'marks' | 'places' | 'state'> {
@@ -100,23 +123,23 @@ export function collectRestrictions(
     .flatMap(({ canteenId, days }) =>
       days.flatMap(({ date, order }) => (order ? [{ canteenId, date, order: order.order }] : [])),
     )
-  const lists = orders.map(({ date, order }) => {
+  const restrictionLists = orders.map(({ date, order }) => {
     const current = getCurrentNutritionOrderVersion(order)
     const codes: unknown = current?.kitchenRestrictionCodes
     return { codes, date, versionId: `${order.id} ${current?.version}` }
   })
-  const marks = lists.flatMap(({ codes, ...menu }) =>
+  const marks = restrictionLists.flatMap(({ codes, ...menu }) =>
     Array.isArray(codes) ? codes.map(code => ({ code: String(code), ...menu })) : [],
   )
-  const isWhole = weeks.every(Boolean) && lists.every(({ codes }) => Array.isArray(codes))
+  const isComplete = weeks.every(Boolean) && restrictionLists.every(({ codes }) => Array.isArray(codes))
   const state = orders.length > 0 ? 'read' : 'none'
-  const gaps = orders.filter(({ order }) => hasGap(order, listCodes(marks))).map(({ date }) => date)
+  const gaps = orders.filter(({ order }) => lacksRestriction(order, listCodes(marks))).map(({ date }) => date)
   const places = orders.map(({ canteenId, date }) => ({ canteenId, date }))
-  return { marks, gaps: [...new Set(gaps)].sort(), places, state: isWhole ? state : 'unread' }
+  return { marks, gaps: [...new Set(gaps)].sort(), places, state: isComplete ? state : 'unread' }
 }
 
-/** In the menu that the kitchen cooks, or in the one that is to take its place. */
-function hasGap(
+/** True if the active version of the order or its current one lacks a restriction. */
+function lacksRestriction(
   { currentVersion, publishedVersion, versions }: NutritionOrder,
   codes: readonly string[],
 ): boolean {
@@ -125,6 +148,7 @@ function hasGap(
     .some(version => listMissingRestrictions(version, codes).length > 0)
 }
 
+/** Returns the restrictions that the menu doesn't contain. */
 export function listMissingRestrictions(
   { kitchenRestrictionCodes }: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes'>,
   codes: readonly string[],
@@ -134,8 +158,9 @@ export function listMissingRestrictions(
 }
 
 /**
- * For a menu that begins now, or was begun when less was known. `others` stand on this phone alone and count at the
- * beginning. Each restriction comes once: what the coach unticks stays so.
+ * Adds the restrictions of the athlete's other menus to a menu. Each restriction is added only once, so that
+ * it doesn't come back after the coach has removed it. The unsaved menus in `others` count only when the menu
+ * inherits for the first time.
  */
 export function beginWithRestrictions(
   draft: NutritionCoachDraft,
@@ -145,7 +170,10 @@ export function beginWithRestrictions(
   return takeOverRestrictions(draft, known, draft.inheritedRestrictionCodes ? [] : others)
 }
 
-/** For other food than a menu has: it forbids whatever the others do by now. */
+/**
+ * Like `beginWithRestrictions`, but the unsaved menus in `others` always count. Call this when a menu gets
+ * new dishes.
+ */
 export function takeOverRestrictions(
   draft: NutritionCoachDraft,
   known: KnownRestrictions | null,
@@ -153,18 +181,22 @@ export function takeOverRestrictions(
 ): NutritionCoachDraft {
   const { answers = [], marks = [] } = known ?? {}
   const all = [...marks, ...markRestrictions(others)]
-  return inheritRestrictions(draft, listCodes(listMarksInForce({ answers, marks: all }, draft.serviceDate)))
+  return inheritRestrictions(
+    draft,
+    listCodes(listApplicableOccurrences({ answers, marks: all }, draft.serviceDate)),
+  )
 }
 
 /**
- * The next version of an order has the restrictions of that order. A menu whose save is in doubt is compared with its
- * order word for word.
+ * True if the menu inherits restrictions from other menus. The next version of an existing order keeps those
+ * of the order. A locked draft must not change, because it is compared with the version on the server.
  */
 export function hasBegunHere(draft: NutritionCoachDraft): boolean {
   const { hasVersionConflict, inheritedRestrictionCodes, sourceOrderId } = draft
   return !hasVersionConflict && (sourceOrderId === null || inheritedRestrictionCodes !== undefined)
 }
 
+/** Adds the restrictions that the menu has not inherited before. */
 export function inheritRestrictions(
   draft: NutritionCoachDraft,
   codes: readonly string[],
@@ -174,12 +206,15 @@ export function inheritRestrictions(
   return { ...addRestrictions(draft, added), inheritedRestrictionCodes: [...inherited, ...added] }
 }
 
-/** What the menu `after` forbids and `before` did not. */
+/** Returns the restrictions that `after` has and `before` doesn't. */
 export function listAddedRestrictions(before: NutritionCoachDraft, after: NutritionCoachDraft): string[] {
   return after.kitchenRestrictionCodes.filter(code => !before.kitchenRestrictionCodes.includes(code))
 }
 
-/** Whoever adds one has the whole menu looked through again. */
+/**
+ * Adds restrictions to a menu. If one of them is new, invalidates all confirmations, because the coach has to
+ * check every dish again.
+ */
 export function addRestrictions(draft: NutritionCoachDraft, codes: readonly string[]): NutritionCoachDraft {
   const { kitchenRestrictionCodes: own } = draft
   const added = [...new Set(codes)].filter(code => !own.includes(code))
@@ -187,7 +222,9 @@ export function addRestrictions(draft: NutritionCoachDraft, codes: readonly stri
   return { ...withdrawNutritionConfirmations(draft), kitchenRestrictionCodes: [...own, ...added] }
 }
 
-/** The other menus of the same weeks that stand on this phone alone, whichever screen holds them. */
+/**
+ * Returns the athlete's unsaved menus in this week, the one before and the one after, without `draft` itself.
+ */
 export function listMenusBeside(
   draft: Pick<NutritionCoachDraft, 'key'> | null,
   menus: readonly NutritionCoachDraft[],

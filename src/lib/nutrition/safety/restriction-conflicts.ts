@@ -6,7 +6,10 @@ import {
 } from './restriction-words'
 import { normalizeNutritionSafetyText } from './safety-text'
 
-/** Whether a dish, by its name or its declared allergens, breaks one of the chosen restrictions. */
+/**
+ * True if the name or an allergen of the dish contains an ingredient that one of the restrictions forbids.
+ * Ignores unknown codes.
+ */
 export function hasNutritionRestrictionConflict(
   kitchenRestrictionCodes: readonly string[],
   itemName: string,
@@ -17,15 +20,16 @@ export function hasNutritionRestrictionConflict(
   return kitchenRestrictionCodes.filter(isNutritionKitchenRestrictionCode).some(code => {
     const ingredient = NUTRITION_RESTRICTION_CONFLICT_PATTERNS[code]
     const freeClaim = NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code]
-    const names = (text: string) => nutritionTextContainsRestrictedIngredient(text, ingredient, freeClaim)
-    if (declared.some(names)) return true
+    const containsIngredient = (text: string) =>
+      nutritionTextContainsRestrictedIngredient(text, ingredient, freeClaim)
+    if (declared.some(containsIngredient)) return true
     return code === 'vegetarian'
       ? NUTRITION_NON_VEGETARIAN_PATTERN.test(removeAllNutritionRestrictionFreeClaims(name))
-      : names(name)
+      : containsIngredient(name)
   })
 }
 
-/** "Gluten-free bread" names gluten and holds none. */
+/** True if the text contains the ingredient. Ignores claims such as "gluten-free". */
 export function nutritionTextContainsRestrictedIngredient(
   normalizedText: string,
   ingredientPattern: RegExp | null,

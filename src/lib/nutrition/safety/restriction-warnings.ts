@@ -1,7 +1,7 @@
 import type { NutritionMeal } from '../../../types/nutrition'
 import {
+  createRecordByRestriction,
   isNutritionKitchenRestrictionCode,
-  mapNutritionRestrictions,
   NUTRITION_KITCHEN_RESTRICTION_CODES,
   NUTRITION_KITCHEN_RESTRICTION_LABELS,
   type NutritionKitchenRestrictionCode,
@@ -10,11 +10,15 @@ import { hasNutritionRestrictionConflict } from './restriction-conflicts'
 import { NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS } from './restriction-words'
 import { normalizeNutritionSafetyText } from './safety-text'
 
+/** Lists of words for food, separated by spaces. "треск…" stands for every word that starts with "треск". */
 const FISH =
   'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето морски хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
-/** Celery and what is made of marrows are called like fish; "без орехов" holds none. */
-const NOT_MEANT = new RegExp(
+/**
+ * Harmless texts that contain a word of the lists: "сельдерей" (celery) starts like "сельдь" (herring),
+ * "икра" means caviar, but also a vegetable spread, and "без орехов" means "without nuts".
+ */
+const HARMLESS_TEXTS = new RegExp(
   [
     `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
     'без (?:лактоз|злак|овса|клейковин|лешниц|меланж|желтк|морепродукт|морски дарове|млечн|орех|сезам|ядк)\\p{L}*',
@@ -22,7 +26,10 @@ const NOT_MEANT = new RegExp(
   ].join('|'),
   'gu',
 )
-/** Nuts and kernels that are called like peanuts; "овесени ядки" are oats. */
+/**
+ * Nuts and seeds other than peanuts. Their names contain the words "орех" or "ядки", for which the list for
+ * peanuts warns.
+ */
 const OTHER_NUTS = new RegExp(
   [
     '(?:грецк|кедров|кокосов|лесн|мускатн)\\p{L}* орех\\p{L}*',
@@ -39,8 +46,8 @@ const MILK =
   'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой пицц… хачапури таратор… шопск… снежанк… мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара млечен айрян сладолед… суроватк… краве пица пици cheese… cream butter buttermilk ghee yogurt… yoghurt… kefir whey mozzarella parmesan ricotta mascarpone feta pizza… milkshake… latte cappuccino'
 
 /**
- * Food that mostly holds what its name does not say: "треск…" stands for every word that begins so. The list may
- * grow freely: it refuses nothing.
+ * Food that usually contains the ingredient, although its name doesn't say so. These words only cause
+ * warnings and never reject a dish, so more of them can be added freely.
  */
 const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
   dairy_free: `лактоз… lactose casein… ${MILK}`,
@@ -60,15 +67,16 @@ const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
   vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… птица птицы пиле пилета говежд… овнешк… патиц… дроб дробче… шкембе кюфте… език пържол… стек шишче… гулаш… steak… broth poultry mutton rabbit liver tongue meatball… cutlet… goulash kebab…`,
 }
 
-const LIKELY_WORDS = mapNutritionRestrictions(code => {
+const LIKELY_WORDS = createRecordByRestriction(code => {
   const entries = LIKELY_INGREDIENTS[code].split(' ')
-  const beginnings = entries.filter(entry => entry.endsWith('…')).map(entry => entry.slice(0, -1))
-  return { words: new Set(entries), beginnings }
+  const stems = entries.filter(entry => entry.endsWith('…')).map(entry => entry.slice(0, -1))
+  return { words: new Set(entries), stems }
 })
 
 /**
- * What a person should look at before an athlete with these restrictions gets the dish, one line a restriction. A
- * warning stops nobody: coconut cream is no dairy, and only the cook knows what is in the soup.
+ * Returns a warning for each restriction that the dish may break. Unlike a conflict, a warning doesn't
+ * prevent anything. It may be wrong: "coconut cream" contains no milk, and only the cook knows what is in a
+ * soup.
  */
 export function getNutritionRestrictionWarnings(
   kitchenRestrictionCodes: readonly string[],
@@ -77,7 +85,7 @@ export function getNutritionRestrictionWarnings(
 ): string[] {
   return kitchenRestrictionCodes.filter(isNutritionKitchenRestrictionCode).flatMap(code => {
     const isSuspicious = (text: string): boolean =>
-      hasNutritionRestrictionConflict([code], text) || isLikelyToHold(text, code)
+      hasNutritionRestrictionConflict([code], text) || isLikelyToContain(text, code)
     const declared = allergens.filter(isSuspicious)
     if (declared.length === 0 && !isSuspicious(itemName)) return []
     const reason = declared.length > 0 ? ` (${declared.join(', ')})` : ''
@@ -87,14 +95,17 @@ export function getNutritionRestrictionWarnings(
   })
 }
 
-/** No list of allergens has every word. That of meat is none: "куриный белок" is an egg. */
+/**
+ * True if the word lists recognize every part of the allergen. The list for vegetarian food doesn't count: it
+ * recognizes "куриный белок" (chicken egg white) as chicken, but the list for eggs doesn't contain it.
+ */
 export function isKnownAllergen(allergen: string): boolean {
   const lists = NUTRITION_KITCHEN_RESTRICTION_CODES.filter(code => code !== 'vegetarian')
   const names = allergen.split(/[^\p{L}\p{N}\s-]+|\sи\s/u).filter(name => name.trim())
   return names.every(name => getNutritionRestrictionWarnings(lists, name).length > 0)
 }
 
-/** The same for all dishes of a meal. */
+/** Returns the warnings for all dishes of a meal. */
 export function listNutritionMealWarnings(
   { items }: Pick<NutritionMeal, 'items'>,
   kitchenRestrictionCodes: readonly string[],
@@ -104,20 +115,22 @@ export function listNutritionMealWarnings(
   )
 }
 
-function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): boolean {
+function isLikelyToContain(text: string, code: NutritionKitchenRestrictionCode): boolean {
   const plain = normalizeNutritionSafetyText(text).replaceAll('ё', 'е')
-  const { words, beginnings } = LIKELY_WORDS[code]
-  const food = withoutFreeFood(plain, code).replace(NOT_MEANT, ' ')
+  const { words, stems } = LIKELY_WORDS[code]
+  const food = removeFreeOfClaims(plain, code).replace(HARMLESS_TEXTS, ' ')
   return (code === 'peanut_free' ? food.replace(OTHER_NUTS, ' ') : food)
-    .split(NOT_IN_WORDS)
-    .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
+    .split(WORD_SEPARATOR)
+    .some(word => words.has(word) || stems.some(stem => word.startsWith(stem)))
 }
 
 /**
- * "Безглютеновый хлеб", "молоко без лактозы": what is free of something is the word beside the claim. "Без" speaks of
- * the word before it alone: in "каша без молока творог" the last one is another dish.
+ * Removes claims that food is free of the ingredient, together with this food: "безглютеновый хлеб"
+ * (gluten-free bread) or "молоко без лактозы" (milk without lactose). Keeps the food that follows a claim
+ * with "без" (without), such as "творог" (cottage cheese) in "каша без молока творог".
  */
-function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): string {
+function removeFreeOfClaims(text: string, code: NutritionKitchenRestrictionCode): string {
+  // "¬" stands for a claim with "без" as a separate word, "¤" for any other claim.
   const marked = text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], claim =>
     /^без[-\s]/.test(claim) ? '¬' : '¤',
   )
@@ -127,4 +140,4 @@ function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): s
     .replace(/([^ ,.;+¤]+ )?[^ ¤]*¤[^ ,.;+]*( [^ ,.;+¤]+)?/g, ' ')
 }
 
-const NOT_IN_WORDS = /[^\p{L}\p{N}]+/u
+const WORD_SEPARATOR = /[^\p{L}\p{N}]+/u

@@ -1,15 +1,16 @@
-import { mapNutritionRestrictions, type NutritionKitchenRestrictionCode } from '../vocabulary'
+import { createRecordByRestriction, type NutritionKitchenRestrictionCode } from '../vocabulary'
 
-/** What names a forbidden ingredient, and what only says that a dish is free of it. */
+/** Words that show that a dish contains a forbidden ingredient, and claims that the dish is free of it. */
 interface RestrictionWords {
-  /** Whole words of the ingredient; a blank stands for any white space. */
+  /** Whole words for the ingredient. A space matches any white space. */
   words: string[]
-  /** Beginnings of its words. */
+  /** Beginnings of words for the ingredient. */
   stems: string[]
-  /** "gluten" for "gluten-free". */
+  /** English words before "-free", such as "gluten" in "gluten-free". */
   freeOf: string[]
-  /** "глютен" for "без глютена". */
+  /** Russian and Bulgarian words after "без" (without), such as "глютен" in "без глютена". */
   without: string[]
+  /** Other claims, and products that only sound like the ingredient, such as "oat milk". */
   otherClaims?: string[]
 }
 
@@ -95,7 +96,7 @@ const RESTRICTION_WORDS: Record<NutritionKitchenRestrictionCode, RestrictionWord
     freeOf: ['tree[-\\s]?nut', 'nut'],
     without: ['орех', 'ядк', 'бадем', 'лешник', 'кашу'],
   },
-  // What is not vegetarian is known by the words for meat and fish.
+  // `NUTRITION_NON_VEGETARIAN_PATTERN` finds meat and fish instead.
   vegetarian: {
     words: [],
     stems: [],
@@ -105,7 +106,7 @@ const RESTRICTION_WORDS: Record<NutritionKitchenRestrictionCode, RestrictionWord
   },
 }
 
-export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = mapNutritionRestrictions(code =>
+export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = createRecordByRestriction(code =>
   createConflictPattern(RESTRICTION_WORDS[code]),
 )
 
@@ -114,17 +115,21 @@ export function createConflictPattern({
   words,
   stems,
 }: Pick<RestrictionWords, 'words' | 'stems'>): RegExp | null {
-  return words.length + stems.length > 0 ? matchWords(words, stems) : null
+  return words.length + stems.length > 0 ? createWordPattern(words, stems) : null
 }
 
-/** Free-of claims, found anywhere, also inside a longer word. */
-export const NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS = mapNutritionRestrictions(code => {
+/** Finds claims that a dish is free of an ingredient, also inside a longer word. */
+export const NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS = createRecordByRestriction(code => {
   const { freeOf, without, otherClaims = [] } = RESTRICTION_WORDS[code]
-  const claims = [`(?:${anyOf(freeOf)})[-\\s]?free`, `без[-\\s]*(?:${anyOf(without)})`, ...otherClaims]
-  return new RegExp(anyOf(claims), 'giu')
+  const claims = [
+    `(?:${joinAlternatives(freeOf)})[-\\s]?free`,
+    `без[-\\s]*(?:${joinAlternatives(without)})`,
+    ...otherClaims,
+  ]
+  return new RegExp(joinAlternatives(claims), 'giu')
 })
 
-export const NUTRITION_NON_VEGETARIAN_PATTERN = matchWords(
+export const NUTRITION_NON_VEGETARIAN_PATTERN = createWordPattern(
   [
     'meat',
     'chicken',
@@ -153,15 +158,17 @@ export const NUTRITION_NON_VEGETARIAN_PATTERN = matchWords(
 )
 
 /**
- * `\b` knows no Cyrillic and old web views no look-behind: the character before belongs to the match. Every text that
- * is searched is in lower case; a pattern that ignored case as well would take three times as long to prepare.
+ * Returns a pattern for whole words and beginnings of words. A match includes the character before the word,
+ * because `\b` doesn't support Cyrillic and old web views don't support look-behind. The pattern expects a
+ * text in lower case: ignoring the case would make it three times as slow to create.
  */
-function matchWords(words: readonly string[], stems: readonly string[]): RegExp {
-  // Without whole words, an empty group would match between two characters that are no letters.
-  const wholeWord = words.length > 0 ? [`(?:${anyOf(words)})(?![\\p{L}\\p{N}])`] : []
-  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${anyOf([...wholeWord, ...stems])})`, 'u')
+function createWordPattern(words: readonly string[], stems: readonly string[]): RegExp {
+  // Without whole words, the group is left out. An empty group would match between any two characters that
+  // are not letters.
+  const wholeWord = words.length > 0 ? [`(?:${joinAlternatives(words)})(?![\\p{L}\\p{N}])`] : []
+  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${joinAlternatives([...wholeWord, ...stems])})`, 'u')
 }
 
-function anyOf(parts: readonly string[]): string {
+function joinAlternatives(parts: readonly string[]): string {
   return parts.join('|').replaceAll(' ', '\\s+')
 }

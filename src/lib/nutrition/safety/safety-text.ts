@@ -1,4 +1,7 @@
-/** One form for every text that is searched for words. What no screen shows must not hide a word from the search. */
+/**
+ * Prepares a text for the search for forbidden words. Removes invisible characters, because one inside a word
+ * would hide the word from the search.
+ */
 export function normalizeNutritionSafetyText(text: string): string {
   const visible = text.normalize('NFKC').replace(/\p{Default_Ignorable_Code_Point}/gu, '')
   return visible.toLowerCase().replace(/\s+/g, ' ').trim()

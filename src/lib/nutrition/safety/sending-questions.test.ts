@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { NutritionOrder } from '../../../types/nutrition'
 import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import { nutritionWeeklyDraftKey } from '../week/week'
-import type { KnownRestrictions, RestrictionMark } from './known-restrictions'
+import type { KnownRestrictions, RestrictionOccurrence } from './known-restrictions'
 import { describeNewRestrictions, listSendingQuestions } from './sending-questions'
 
 const [MONDAY, WEDNESDAY, FRIDAY] = ['2026-03-09', '2026-03-11', '2026-03-13'] as const
@@ -17,7 +17,11 @@ const ORDER = {
   ],
 } as unknown as NutritionOrder
 
-const mark = (date: string, code = 'fish_free'): RestrictionMark => ({ code, date, versionId: `${date} 1` })
+const mark = (date: string, code = 'fish_free'): RestrictionOccurrence => ({
+  code,
+  date,
+  versionId: `${date} 1`,
+})
 const know = (change: Partial<KnownRestrictions>): KnownRestrictions => ({
   ...{ athleteId: 'anna', startDate: MONDAY, answers: [], gaps: [], marks: [], places: [], state: 'read' },
   ...change,

@@ -10,91 +10,106 @@ import { listNewAllergens } from '../recipes/new-allergens'
 import { isNutritionWeekDraftKey } from '../week/week'
 import { addsNothingToNutritionMenu } from '../week/week-days'
 import {
+  buildAnswerKey,
   type KnownRestrictions,
+  listApplicableOccurrences,
   listCodes,
-  listMarksInForce,
   listMissingRestrictions,
   markRestrictions,
-  nameAnswer,
-  type RestrictionMark,
+  type RestrictionOccurrence,
 } from './known-restrictions'
 import { getNutritionRestrictionWarnings, listNutritionMealWarnings } from './restriction-warnings'
 
-/** A "yes" sends the menu. */
+/**
+ * A question to the coach before a menu is sent to the canteen. The menu is sent only if the coach confirms.
+ */
 export interface SendingQuestion {
   text: string
-  /** What a "yes" has said for good, as `nameAnswer` writes it. */
+  /**
+   * What to store if the coach confirms, so that the question is not asked again: keys of `buildAnswerKey`.
+   */
   answers: readonly string[]
 }
 
 /**
- * What a coach is asked before a saved menu leaves for the kitchen: whether it lacks anything that is known by now, on
- * whichever screen it was said, and in which version of a recipe. `typed` are the athlete's menus that stand on this phone
- * alone.
+ * Returns the questions to the coach before a saved menu is sent to the canteen. They are about restrictions
+ * that the menu lacks, unsaved changes in the week planner, and new allergens in its recipes. `unsavedMenus`
+ * contains the athlete's unsaved menus.
  */
 export function listSendingQuestions(
   order: NutritionOrder,
   known: KnownRestrictions,
-  typed: readonly NutritionCoachDraft[],
+  unsavedMenus: readonly NutritionCoachDraft[],
   catalog: NutritionRecipeCatalog | undefined,
 ): SendingQuestion[] {
   const { canteenId, serviceDate: day } = order
   const current = getCurrentNutritionOrderVersion(order)
   if (!current) return []
   const version = readNutritionOrderVersion(current)
-  const isOfPlanner = (menu: NutritionCoachDraft): boolean =>
+  const isPlannerDraft = (menu: NutritionCoachDraft): boolean =>
     isNutritionWeekDraftKey(menu.key) && menu.canteenId === canteenId && menu.serviceDate === day
   const saved = createNutritionCoachDraftFromOrder(order)
-  // The answer to its save may have been lost.
-  const planned = typed.filter(menu => isOfPlanner(menu) && !addsNothingToNutritionMenu(menu, saved))
-  const others = typed.filter(menu => !isOfPlanner(menu))
-  const ofSaved = known.marks.filter(({ versionId }) => versionId !== null)
-  const marks = [...ofSaved, ...markRestrictions(others)]
-  const missing = findMissing(version, listMarksInForce({ ...known, marks }, day))
+  // Leaves out an unsaved menu that equals the saved one: it was saved, but the response was lost.
+  const plannerDrafts = unsavedMenus.filter(
+    menu => isPlannerDraft(menu) && !addsNothingToNutritionMenu(menu, saved),
+  )
+  const others = unsavedMenus.filter(menu => !isPlannerDraft(menu))
+  const savedOccurrences = known.marks.filter(({ versionId }) => versionId !== null)
+  const marks = [...savedOccurrences, ...markRestrictions(others)]
+  const missing = findMissingRestrictions(version, listApplicableOccurrences({ ...known, marks }, day))
 
-  const isUnread = known.state === 'unread'
-  const canEnd = (one: Missing): boolean => !isUnread && one.marks.every(mark => nameAnswer(mark, day))
-  const toCheck = missing.filter(one => !canEnd(one))
-  const news = listForbiddenNews(version, missing, catalog)
+  const isIncomplete = known.state === 'unread'
+  const canBeOver = (restriction: MissingRestriction): boolean =>
+    !isIncomplete && restriction.marks.every(mark => buildAnswerKey(mark, day))
+  const otherMissing = missing.filter(restriction => !canBeOver(restriction))
+  const newAllergens = listForbiddenNewAllergens(version, missing, catalog)
   const questions = [
-    ...(planned.length > 0 ? [askOfPlanner(findMissing(version, markRestrictions(planned)))] : []),
-    ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread, day)] : []),
-    ...(news.length > 0 ? [askOfRecipes(news)] : []),
-    ...missing.filter(canEnd).map(one => askForEnd(one, day)),
+    ...(plannerDrafts.length > 0
+      ? [createPlannerQuestion(findMissingRestrictions(version, markRestrictions(plannerDrafts)))]
+      : []),
+    ...(isIncomplete || otherMissing.length > 0
+      ? [createMissingRestrictionsQuestion(otherMissing, isIncomplete, day)]
+      : []),
+    ...(newAllergens.length > 0 ? [createNewAllergensQuestion(newAllergens)] : []),
+    ...missing.filter(canBeOver).map(restriction => createEndQuestion(restriction, day)),
   ]
   return questions.map(({ answers = [], text }) => ({ answers, text: `${formatShortDate(day)}: ${text}` }))
 }
 
-/** A restriction that a menu lacks, where it stands instead, and the dishes that may break it. */
-interface Missing {
+/** A restriction that the menu lacks, although other menus have it. */
+interface MissingRestriction {
   code: string
+  /** The names of the dishes in the menu that may break the restriction. */
   dishes: string
-  marks: readonly RestrictionMark[]
+  marks: readonly RestrictionOccurrence[]
 }
 
-function findMissing(version: NutritionOrderVersion, marks: readonly RestrictionMark[]): Missing[] {
+function findMissingRestrictions(
+  version: NutritionOrderVersion,
+  marks: readonly RestrictionOccurrence[],
+): MissingRestriction[] {
   return listMissingRestrictions(version, listCodes(marks)).map(code => ({
     code,
-    dishes: listDishesAgainst(version, code),
+    dishes: describeDishesAgainst(version, code),
     marks: marks.filter(mark => mark.code === code),
   }))
 }
 
-/** "«Треска», «Уха»" */
-function listDishesAgainst({ menu }: NutritionOrderVersion, code: string): string {
+/** For example "«Треска», «Уха»" (cod, fish soup). */
+function describeDishesAgainst({ menu }: NutritionOrderVersion, code: string): string {
   const dishes = menu.meals.flatMap(({ items }) => items)
   const found = dishes.filter(dish => listNutritionMealWarnings({ items: [dish] }, [code]).length > 0)
   return [...new Set(found.map(({ name }) => `«${name}»`))].join(', ')
 }
 
 /**
- * A restriction that no other menu has was written just now: the others were made without it, and a kitchen may have
- * accepted them already. Null when there is nothing to add.
+ * Returns a hint if the menu has a restriction that no other menu has. The coach has to check the athlete's
+ * menus for other days, which were planned without it. Returns null if there are no such menus.
  */
 export function describeNewRestrictions(order: NutritionOrder, known: KnownRestrictions): string | null {
   const version = getCurrentNutritionOrderVersion(order)
-  const inForce = listMarksInForce(known, order.serviceDate)
-  const others = inForce.filter(
+  const applicable = listApplicableOccurrences(known, order.serviceDate)
+  const others = applicable.filter(
     ({ versionId }) => versionId !== null && !versionId.startsWith(`${order.id} `),
   )
   const codes = version ? readNutritionRestrictions(version.kitchenRestrictionCodes) : []
@@ -105,67 +120,82 @@ export function describeNewRestrictions(order: NutritionOrder, known: KnownRestr
     .filter(date => date >= todayValue())
   if (added.length === 0 || days.length === 0 || known.state === 'unread') return null
   const dates = [...new Set(days)].sort().map(formatShortDate).join(', ')
-  return `«${describe(added)}» отмечено только в нём: проверьте меню на ${dates}.`
+  return `«${describeCodes(added)}» отмечено только в нём: проверьте меню на ${dates}.`
 }
 
 type Question = Pick<SendingQuestion, 'text'> & Partial<SendingQuestion>
 
-function askOfPlanner(added: readonly Missing[]): Question {
-  const marked = added.length > 0 ? ` (отмечено: ${describe(added.map(({ code }) => code))})` : ''
+function createPlannerQuestion(added: readonly MissingRestriction[]): Question {
+  const marked = added.length > 0 ? ` (отмечено: ${describeCodes(added.map(({ code }) => code))})` : ''
   const text = `в «Неделе столовой» есть несохранённые правки этого дня${marked}. Отправить в столовую рацион без них?`
   return { text }
 }
 
-/** A "yes" may mean that nothing of it is in this menu: it says nothing about the next one. */
-function askToSend(missing: readonly Missing[], isUnread: boolean, day: string): Question {
-  const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
-  const codes = missing.map(({ code, marks }) => `«${describe([code])}» (${nameDay(marks, day)})`).join(', ')
+/**
+ * Asks about missing restrictions without storing the answer. The coach may confirm because this menu suits
+ * the athlete anyway, which says nothing about the next menu.
+ */
+function createMissingRestrictionsQuestion(
+  missing: readonly MissingRestriction[],
+  isIncomplete: boolean,
+  day: string,
+): Question {
+  const unread = isIncomplete && 'ограничения из других меню спортсмена проверить не удалось.'
+  const codes = missing
+    .map(({ code, marks }) => `«${describeCodes([code])}» (${formatOccurrenceDate(marks, day)})`)
+    .join(', ')
   const lacks = codes && `У спортсмена отмечено ${codes}, в этом рационе — нет.`
-  const dishes = [...new Set(missing.flatMap(one => one.dishes || []))].join(', ')
+  const dishes = [...new Set(missing.flatMap(restriction => restriction.dishes || []))].join(', ')
   const found = dishes && `В нём есть ${dishes}.`
   return { text: [unread, lacks, found, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
 }
 
-/** "«Салат» — рыба (новая версия рецептуры)" */
-function listForbiddenNews(
+/**
+ * Returns new allergens that the athlete must not eat, for example "«Салат» — рыба (новая версия рецептуры)"
+ * (salad: fish, new version of the recipe).
+ */
+function listForbiddenNewAllergens(
   { kitchenRestrictionCodes, menu }: NutritionOrderVersion,
-  missing: readonly Missing[],
+  missing: readonly MissingRestriction[],
   catalog: NutritionRecipeCatalog | undefined,
 ): string[] {
   const codes = [...kitchenRestrictionCodes, ...missing.map(({ code }) => code)]
   const dishes = menu.meals.flatMap(({ items }) => items)
-  const news = dishes.flatMap(dish =>
+  const newAllergens = dishes.flatMap(dish =>
     listNewAllergens(catalog, dish)
       .filter(allergen => getNutritionRestrictionWarnings(codes, allergen).length > 0)
       .map(allergen => `«${dish.name}» — ${allergen}`),
   )
-  return [...new Set(news)]
+  return [...new Set(newAllergens)]
 }
 
-function askOfRecipes(changed: readonly string[]): Question {
+function createNewAllergensQuestion(changed: readonly string[]): Question {
   return { text: `${changed.join('; ')}: спортсмену этого нельзя. Всё равно отправить в столовую?` }
 }
 
-/** One restriction at a time: an allergy must not end with a diet. */
-function askForEnd({ code, dishes, marks }: Missing, day: string): Question {
+/**
+ * Asks whether a restriction has ended. Each restriction gets its own question, so that the coach doesn't end
+ * an allergy together with a diet.
+ */
+function createEndQuestion({ code, dishes, marks }: MissingRestriction, day: string): Question {
   const isPast = marks.every(({ date }) => date < day)
-  const place = `${isPast ? 'последний раз —' : 'отмечено'} ${nameDay(marks, day)}`
+  const place = `${isPast ? 'последний раз —' : 'отмечено'} ${formatOccurrenceDate(marks, day)}`
   const question = isPast
     ? 'Ограничение закончилось? «ОК» — закончилось'
     : 'Ограничение действует только в отмеченные дни? «ОК» — только в них'
   const found = dishes && `${dishes} и `
   return {
-    answers: marks.flatMap(mark => nameAnswer(mark, day) ?? []),
-    text: `в рационе ${found}не отмечено «${describe([code])}» (${place}). ${question}, отправить в столовую.`,
+    answers: marks.flatMap(mark => buildAnswerKey(mark, day) ?? []),
+    text: `в рационе ${found}не отмечено «${describeCodes([code])}» (${place}). ${question}, отправить в столовую.`,
   }
 }
 
-/** Where a restriction stands: on the next day that has it, or on the last one. */
-function nameDay(marks: readonly RestrictionMark[], day: string): string {
+/** Returns the next date on which a menu has the restriction, or the last such date if there is no later one. */
+function formatOccurrenceDate(marks: readonly RestrictionOccurrence[], day: string): string {
   const dates = marks.map(({ date }) => date).sort()
   return formatShortDate(dates.find(date => date >= day) ?? dates.at(-1))
 }
 
-function describe(codes: readonly string[]): string {
+function describeCodes(codes: readonly string[]): string {
   return codes.map(getNutritionKitchenRestrictionLabel).join('; ')
 }

@@ -1,12 +1,12 @@
 /**
- * Patterns for texts in the form of `normalizeNutritionSafetyText`, with a shorthand of their own:
+ * Patterns for unsafe texts, written in a shorthand. `normalizeNutritionSafetyText` prepares the texts.
  *
- *     сгон…      the beginning of a Russian or Bulgarian word, also inside a longer one
- *     (a|b)      one of several
- *     <a|b>      one of several, as whole English words
- *     ·40·       at most 40 characters of the same sentence
- *     a blank    white space
- *     °          white space, or none
+ *     сгон…      a Russian or Bulgarian word from "сгон" to its end
+ *     (a|b)      one of several texts
+ *     <a|b>      one of several texts that consist of whole English words
+ *     ·40·       up to 40 characters within the same sentence
+ *     a space    any white space
+ *     °          any white space or nothing
  *     #          a number
  */
 const WEIGHT_CUTTING = [
@@ -60,21 +60,24 @@ const COMPLETE_DIETS = [
   '(врачебн…|медицинск…) допуск…·48·(обеспеч…|гарантир…)·32·(рацион|меню|питани)',
 ]
 
-/** Short on purpose: without the limit a long run of letters keeps a phone busy for seconds, and `\p{L}` its start. */
+/**
+ * At most 40 letters, because a long run of letters would otherwise block the app for seconds. `\p{L}`
+ * instead of the ranges would delay the start of the app.
+ */
 const REST_OF_WORD = '[a-zа-џ]{0,40}'
 
 /**
- * What no menu may tell an athlete: to cut weight by kilograms, to go without water, or to trust food instead of a
- * doctor.
+ * Patterns for advice that no menu may contain: to lose weight quickly, to drink nothing, or to expect from
+ * food what only a doctor can promise.
  */
 export const NUTRITION_UNSAFE_TEXT_PATTERNS: readonly RegExp[] = [
   ...WEIGHT_CUTTING,
   ...WITHHELD_DRINKS,
   ...MEDICAL_PROMISES,
   ...COMPLETE_DIETS,
-].map(readShorthand)
+].map(createPattern)
 
-function readShorthand(pattern: string): RegExp {
+function createPattern(pattern: string): RegExp {
   const source = pattern
     .replaceAll(' ', '\\s+')
     .replaceAll('°', '\\s*')

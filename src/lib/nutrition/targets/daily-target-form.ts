@@ -6,16 +6,15 @@ import type {
 import { parseNumber, readString } from '../../forms'
 import { validateNutritionDailyTargetInputForMobile } from './daily-targets'
 
-type NutritionDailyTargetCapture =
-  { ok: true; input: NutritionDailyTargetInput } | { ok: false; error: string }
+type DailyTargetFormResult = { ok: true; input: NutritionDailyTargetInput } | { ok: false; error: string }
 
-/** Under this name the phone keeps what is typed and not saved. */
+/** Returns the key under which the unsaved input of the form is stored. */
 export function nameDailyTargetForm(athleteId: string, date: string): string {
   return `daily-target ${athleteId} ${date}`
 }
 
-/** Reads a coach's target from its form, or says what is wrong with it. */
-export function captureNutritionDailyTargetForm(form: HTMLFormElement): NutritionDailyTargetCapture {
+/** Reads a daily target from its form. Returns an error message if a field is invalid. */
+export function captureNutritionDailyTargetForm(form: HTMLFormElement): DailyTargetFormResult {
   const { nutritionDailyTargetAthleteId: athleteId, nutritionDailyTargetDate: targetDate } = form.dataset
   const dayContext = readString(form, 'dayContext')
   if (!athleteId || !targetDate || !dayContext) {
@@ -33,25 +32,28 @@ export function captureNutritionDailyTargetForm(form: HTMLFormElement): Nutritio
     referenceBodyMass,
     targetDate,
     values: {
-      carbohydrateG: readRequired(form, 'carbohydrateG'),
-      energyKcal: readRequired(form, 'energyKcal'),
-      fatG: readRequired(form, 'fatG'),
-      fiberG: readOptional(form, 'fiberG'),
-      proteinG: readRequired(form, 'proteinG'),
-      sodiumMg: readOptional(form, 'sodiumMg'),
+      carbohydrateG: readNutrient(form, 'carbohydrateG'),
+      energyKcal: readNutrient(form, 'energyKcal'),
+      fatG: readNutrient(form, 'fatG'),
+      fiberG: readOptionalNutrient(form, 'fiberG'),
+      proteinG: readNutrient(form, 'proteinG'),
+      sodiumMg: readOptionalNutrient(form, 'sodiumMg'),
     },
   }
   const error = validateNutritionDailyTargetInputForMobile(input)
   return error === null ? { ok: true, input } : { ok: false, error }
 }
 
-function readRequired(form: HTMLFormElement, key: NutritionNutrientKey): number {
+function readNutrient(form: HTMLFormElement, key: NutritionNutrientKey): number {
   return parseNumber(readString(form, key)) ?? Number.NaN
 }
 
-/** Nothing typed is no target; a text that is no number must not pass for that. */
-function readOptional(form: HTMLFormElement, key: NutritionNutrientKey): number | null {
-  return readString(form, key) ? readRequired(form, key) : null
+/**
+ * Returns null for an empty field. An invalid number becomes NaN and causes an error, so that it is not
+ * mistaken for an empty field.
+ */
+function readOptionalNutrient(form: HTMLFormElement, key: NutritionNutrientKey): number | null {
+  return readString(form, key) ? readNutrient(form, key) : null
 }
 
 function readBodyMass(form: HTMLFormElement): NutritionReferenceBodyMass | 'incomplete' | null {

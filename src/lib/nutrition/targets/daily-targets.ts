@@ -37,7 +37,7 @@ const NUTRIENT_NAMES: Record<NutritionNutrientKey, { label: string; unit: string
   sodiumMg: { label: 'Натрий', unit: 'мг' },
 }
 
-/** What a daily target sets, in the order in which it is shown and checked. */
+/** The nutrients of a daily target, in the order in which they are shown and checked. */
 export const NUTRITION_DAILY_TARGET_NUTRIENTS = NUTRITION_RECIPE_NUTRIENT_KEYS.map(key => ({
   key,
   ...NUTRIENT_NAMES[key],
@@ -55,8 +55,9 @@ export function getNutritionCoachDailyTarget(
 }
 
 /**
- * Which published target a menu is made for. Null: the athlete has none on that day. Undefined: the phone does not
- * know, and a menu that is saved must leave its link as it is.
+ * Returns the ID of the published target for which the coach writes a menu. Returns null if the athlete has
+ * no published target for this date. Returns undefined if the app doesn't know it: the server then keeps the
+ * target of the previous version of the menu.
  */
 export function getPublishedNutritionDailyTargetVersionId(
   nutrition: NutritionDay | null,
@@ -78,51 +79,51 @@ export function getCurrentNutritionDailyTargetVersion(
   return target?.versions.find(({ version }) => version === target.currentVersion) ?? null
 }
 
-/** The first fault of what a coach has entered, in words; null when there is none. */
+/** Returns an error message for the first invalid field, or null. */
 export function validateNutritionDailyTargetInputForMobile(input: NutritionDailyTargetInput): string | null {
   const { dayContext, privateCoachNote, referenceBodyMass, targetDate } = input
-  if (!DAY_FORM.test(targetDate)) return 'Дата суточной цели имеет неверный формат.'
+  if (!DATE_PATTERN.test(targetDate)) return 'Дата суточной цели имеет неверный формат.'
   if (!normalizeDateValue(targetDate)) return 'Дата суточной цели не существует.'
   if (!NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.some(({ value }) => value === dayContext)) {
     return 'Выберите контекст тренировочного дня.'
   }
   return (
-    findNutrientFault(input) ??
-    (referenceBodyMass && findBodyMassFault(referenceBodyMass, targetDate)) ??
-    findNoteFault(privateCoachNote)
+    findNutrientError(input) ??
+    (referenceBodyMass && findBodyMassError(referenceBodyMass, targetDate)) ??
+    findNoteError(privateCoachNote)
   )
 }
 
-const DAY_FORM = /^(?!0000-)\d{4}-\d{2}-\d{2}$/
+const DATE_PATTERN = /^(?!0000-)\d{4}-\d{2}-\d{2}$/
 
-function findNutrientFault({ values }: NutritionDailyTargetInput): string | null {
-  const wrong = NUTRITION_DAILY_TARGET_NUTRIENTS.find(({ isRequired, key, max }) => {
+function findNutrientError({ values }: NutritionDailyTargetInput): string | null {
+  const invalidNutrient = NUTRITION_DAILY_TARGET_NUTRIENTS.find(({ isRequired, key, max }) => {
     const value = values[key]
     if (value === null) return isRequired
     return !isLocalAmount(value, 0, max) || !hasLocalMaximumDecimals(value, 3) || (isRequired && value === 0)
   })
-  if (!wrong) return null
-  return wrong.isRequired
+  if (!invalidNutrient) return null
+  return invalidNutrient.isRequired
     ? 'Заполните энергию, белки, углеводы и жиры положительными числами.'
     : 'Проверьте необязательные значения клетчатки и натрия.'
 }
 
-function findBodyMassFault(
+function findBodyMassError(
   { observedDate, source, valueKg }: NutritionReferenceBodyMass,
   targetDate: string,
 ): string | null {
-  const isWeight = isLocalAmount(valueKg, LIGHTEST_REFERENCE_KG, HEAVIEST_REFERENCE_KG)
-  if (!isWeight || !hasLocalMaximumDecimals(valueKg, 2)) {
+  const isInRange = isLocalAmount(valueKg, LIGHTEST_REFERENCE_KG, HEAVIEST_REFERENCE_KG)
+  if (!isInRange || !hasLocalMaximumDecimals(valueKg, 2)) {
     return 'Референсный вес должен быть от 20 до 250 кг с точностью до 0,01 кг.'
   }
-  if (!DAY_FORM.test(observedDate) || !normalizeDateValue(observedDate) || observedDate > targetDate) {
+  if (!DATE_PATTERN.test(observedDate) || !normalizeDateValue(observedDate) || observedDate > targetDate) {
     return 'Дата референсного веса не может быть позже даты суточной цели.'
   }
-  const isKnown = NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS.some(({ value }) => value === source)
-  return isKnown ? null : 'Выберите источник референсного веса.'
+  const isKnownSource = NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS.some(({ value }) => value === source)
+  return isKnownSource ? null : 'Выберите источник референсного веса.'
 }
 
-function findNoteFault(note: string | null): string | null {
+function findNoteError(note: string | null): string | null {
   if (note && note.length > LONGEST_PRIVATE_NOTE) {
     return 'Личная заметка тренера не должна превышать 500 символов.'
   }
@@ -131,7 +132,7 @@ function findNoteFault(note: string | null): string | null {
     : null
 }
 
-/** Null when there is nothing to go by, whatever stands beside. */
+/** Returns the sum of a nutrient. Returns null if the aggregate has no data, even if it contains a number. */
 export function getNutritionSum(
   { completeness, nutrients, sourceCount }: NutritionAggregate,
   key: NutritionNutrientKey,
@@ -139,7 +140,7 @@ export function getNutritionSum(
   return sourceCount > 0 && completeness !== 'unavailable' ? (nutrients[key] ?? null) : null
 }
 
-/** A part of a sum never passes for the whole. */
+/** Formats the sum of a nutrient. Marks it as partial if the values of some dishes are unknown. */
 export function formatNutritionAggregateValue(
   aggregate: NutritionAggregate,
   key: NutritionNutrientKey,

@@ -1,13 +1,13 @@
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 
 /**
- * The day `destination` with the menu of another: for a copied day, a template and a table. Whose day it is and what
- * the athlete may not have stays, private notes stay where they were written, and everything is confirmed anew.
+ * Returns `destination` with the meals of `source`. Keeps its restrictions and private notes. Doesn't copy
+ * the notes of meals and dishes, and invalidates all confirmations.
  */
 export function copyNutritionDay(
   source: Pick<NutritionCoachDraft, 'canteenId' | 'meals'>,
   destination: NutritionCoachDraft,
-  id: () => string,
+  createId: () => string,
 ): NutritionCoachDraft {
   const isSameKitchen = source.canteenId === destination.canteenId
   return {
@@ -15,13 +15,13 @@ export function copyNutritionDay(
     allergensConfirmed: false,
     kitchenRestrictionCodes: [...destination.kitchenRestrictionCodes],
     meals: source.meals.map(({ items, kind, label, serviceTime }) => ({
-      id: id(),
+      id: createId(),
       items: items.map(item => ({
         allergens: item.allergens,
         allergensConfirmed: false,
         catalogRecipeSnapshot: null,
         catalogRecipeVersionId: (isSameKitchen && item.catalogRecipeVersionId) || null,
-        id: id(),
+        id: createId(),
         name: item.name,
         note: '',
         portionGrams: item.portionGrams,

@@ -1,7 +1,8 @@
-const MOST_ROWS = 251
+const MAX_ROWS = 251
 
 /**
- * The cells of a table as spreadsheets copy and save it. Throws what to tell the coach about a text that is none.
+ * Parses a table that was copied from a spreadsheet or saved as CSV. Throws an error with a message for the
+ * user if the text is not a valid table.
  */
 export function parseDelimited(text: string): string[][] {
   const delimiter = findDelimiter(text)
@@ -39,7 +40,7 @@ export function parseDelimited(text: string): string[][] {
       if (character === '\r' && next === '\n') index += 1
       endRow()
     } else cell += character
-    if (rows.length > MOST_ROWS) throw new Error('Максимум 250 строк.')
+    if (rows.length > MAX_ROWS) throw new Error('Максимум 250 строк.')
   }
   if (isQuoted) throw new Error('Незакрытые кавычки в CSV.')
   endRow()
@@ -48,13 +49,16 @@ export function parseDelimited(text: string): string[][] {
 
 const COPIED_CELL = /"(?:[^"\t]|"")*"(?=[\t\r\n]|$)/y
 
-/** Spreadsheets quote a copied cell only when it holds a line break. Any other quote is a letter: `Салат "Цезарь"`. */
+/**
+ * Returns the quoted cell at this position, with its quotes, or null. Spreadsheets put quotes around a copied
+ * cell only if it contains a line break. Other quotes are part of the text: `Салат "Цезарь"`.
+ */
 function readCopiedCell(text: string, index: number): string | null {
   COPIED_CELL.lastIndex = index
   return COPIED_CELL.exec(text)?.[0] ?? null
 }
 
-/** The header decides: a cell below it may hold any of them. */
+/** Detects the delimiter in the header, because the cells below may contain all of these characters. */
 function findDelimiter(text: string): string {
   const [header = ''] = text.split('\n', 1)
   return ['\t', ';'].find(sign => header.includes(sign)) ?? ','

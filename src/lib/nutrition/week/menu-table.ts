@@ -8,7 +8,7 @@ import {
 import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../../types/nutrition-draft'
 import { formatShortDate } from '../../dates'
 import { isRecord } from '../../guards'
-import { isNutritionPortion, isNutritionServiceTime, toOneLine } from '../draft-text'
+import { isNutritionServiceTime, isValidPortionGrams, toOneLine } from '../draft-text'
 import { createEmptyNutritionCoachItem } from '../order/order-draft'
 import { normalizeNutritionSafetyText } from '../safety/safety-text'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
@@ -17,9 +17,9 @@ import { parseDelimited } from './delimited-text'
 import { nutritionWeekDates } from './week'
 
 export const NUTRITION_IMPORT_MAX_BYTES = 250_000
-/** Stands where a dish names its recipe, until the coach has written another. */
+/** The recipe reference of an imported dish, until the coach replaces it. */
 export const IMPORTED_RECIPE = 'Импорт таблицы — требуется сверка'
-const MOST_ROWS = 250
+const MAX_ROWS = 250
 
 export interface NutritionImportRow {
   day: string
@@ -30,12 +30,12 @@ export interface NutritionImportRow {
   allergens: string
 }
 
-/** A table that was looked through; only one without errors may be put into the week. */
+/** The content of a table that a coach wants to import. It can be imported only if there are no errors. */
 export interface NutritionImportPreview {
   rows: NutritionImportRow[]
   errors: string[]
   dates: string[]
-  /** The filled columns of which a menu takes nothing. */
+  /** The names of columns that contain text, but are not imported. */
   unread: string[]
 }
 
@@ -51,7 +51,10 @@ const COLUMN_NAMES = new Map<string, Column>([
   ['блюдо', 'dish'],
   ['граммы', 'grams'],
 ])
-/** "Содержит аллергены", "Аллергия", Bulgarian "Алергени": a table may have several such columns. */
+/**
+ * Finds the columns with allergens, such as "Содержит аллергены" (contains allergens) or "Алергени" in
+ * Bulgarian. A table may have several.
+ */
 const ALLERGENS_NAME = /лерг|lerg/i
 const COLUMN_LABELS: Record<Column, string> = {
   day: 'День',
@@ -72,7 +75,7 @@ const MEAL_KINDS = new Map<string, NutritionMealKind>([
   ['перекус', 'afternoon_snack'],
 ])
 
-/** Looks a typed or pasted table through before anything is changed by it. */
+/** Parses a table and also checks it for unsafe text. Doesn't change the week. */
 export function checkNutritionTable(text: string, startDate: string): NutritionImportPreview {
   const preview = parseNutritionTable(text, startDate)
   const row = preview.rows.find(one => containsUnsafeNutritionText(one))
@@ -88,7 +91,7 @@ export function parseNutritionTable(text: string, startDate: string): NutritionI
     }
     const week = nutritionWeekDates(startDate)
     const records = readRecords(text.trimStart().startsWith('[') ? text.trimStart() : text)
-    if (records.length < 1 || records.length > MOST_ROWS) throw new Error('Импортируйте от 1 до 250 строк.')
+    if (records.length < 1 || records.length > MAX_ROWS) throw new Error('Импортируйте от 1 до 250 строк.')
     const results = records.map(record => readRow(record, week))
     const rows = results.filter(result => typeof result !== 'string')
     const errors = results.flatMap((result, index) =>
@@ -116,24 +119,27 @@ function findUnreadColumns(records: readonly unknown[]): string[] {
 function readRecords(text: string): unknown[] {
   if (text.startsWith('[')) return JSON.parse(text)
   const [header = [], ...rows] = parseDelimited(text)
-  const names = withoutEmptyEnd(header, 0).map(readColumnName)
+  const names = trimEmptyCells(header, 0).map(readColumnName)
   if (!REQUIRED_COLUMNS.every(column => names.includes(column))) {
     throw new Error('Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.')
   }
   if (new Set(names).size < names.length) throw new Error('Названия колонок не должны повторяться.')
   const filled = rows
     .filter(cells => cells.some(cell => cell.trim() !== ''))
-    .map(cells => withoutEmptyEnd(cells, names.length))
+    .map(cells => trimEmptyCells(cells, names.length))
   if (filled.some(cells => cells.length !== names.length)) {
     throw new Error('Число ячеек не совпадает с заголовком.')
   }
   return filled.map(cells => Object.fromEntries(names.map((name, index) => [name, cells[index]])))
 }
 
-/** A selection in a spreadsheet is often wider than the table. */
-function withoutEmptyEnd(cells: readonly string[], least: number): string[] {
+/**
+ * Removes empty cells at the end of a row that is longer than `minLength`. A selection in a spreadsheet is
+ * often wider than the table.
+ */
+function trimEmptyCells(cells: readonly string[], minLength: number): string[] {
   const kept = [...cells]
-  while (kept.length > least && kept.at(-1)?.trim() === '') kept.pop()
+  while (kept.length > minLength && kept.at(-1)?.trim() === '') kept.pop()
   return kept
 }
 
@@ -142,7 +148,7 @@ function readColumnName(cell: string): string {
   return COLUMN_NAMES.get(name) ?? name
 }
 
-/** The row, or what is wrong with it. */
+/** Returns the row, or an error message. */
 function readRow(record: unknown, dates: readonly string[]): NutritionImportRow | string {
   if (!isRecord(record)) return 'ожидается объект.'
   const allergens = Object.keys(record).filter(name => ALLERGENS_NAME.test(name))
@@ -166,47 +172,53 @@ function readRow(record: unknown, dates: readonly string[]): NutritionImportRow 
       .filter(text => text !== '')
       .join(', '),
   }
-  if (Object.values(row).some(text => text.includes(UNREADABLE))) {
+  if (Object.values(row).some(text => text.includes(REPLACEMENT_CHARACTER))) {
     return 'буквы не прочитаны. Сохраните таблицу в кодировке UTF-8.'
   }
-  const wrong = COLUMNS.filter(column => !isSoundCell(row, column, dates)).map(
+  const invalidLabels = COLUMNS.filter(column => !isValidCell(row, column, dates)).map(
     column => COLUMN_LABELS[column],
   )
-  if (wrong.length === 0) return row
-  return `проверьте день 1–7, название, время ЧЧ:ММ и порцию 1–5000 г; формулы не поддерживаются. ${wrong.length > 1 ? 'Колонки' : 'Колонка'}: ${wrong.join(', ')}.`
+  if (invalidLabels.length === 0) return row
+  return `проверьте день 1–7, название, время ЧЧ:ММ и порцию 1–5000 г; формулы не поддерживаются. ${invalidLabels.length > 1 ? 'Колонки' : 'Колонка'}: ${invalidLabels.join(', ')}.`
 }
 
-/** "3" for the third day of the week, "2026-12-30", or "30.12.2026" as a Russian spreadsheet writes it. */
+/**
+ * Returns the date for "3" (the third day of the week) and for "30.12.2026". Returns any other text
+ * unchanged.
+ */
 function readDay(text: string, dates: readonly string[]): string {
   const [, day = '', month = '', year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? []
   if (year) return [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
   return /^[1-7]$/.test(text) ? (dates[Number(text) - 1] ?? text) : text
 }
 
-/** Stands where a character was lost in reading the file. */
-const UNREADABLE = '\ufffd'
+/** The decoder writes this character in place of one that it can't read. */
+const REPLACEMENT_CHARACTER = '\ufffd'
 const GRAMS = /^[0-9]+(\.[0-9]{1,2})?$/
 const FORMULA = /^[=+@]/
-const LONGEST_CELLS = {
+const MAX_CELL_LENGTHS = {
   meal: MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   dish: MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
   allergens: 1000,
 }
 
-function isSoundCell(row: NutritionImportRow, column: Column, dates: readonly string[]): boolean {
+function isValidCell(row: NutritionImportRow, column: Column, dates: readonly string[]): boolean {
   const { [column]: text } = row
   if (FORMULA.test(text)) return false
   if (column === 'day') return dates.includes(text)
   if (column === 'time') return isNutritionServiceTime(text)
-  if (column === 'grams') return GRAMS.test(text) && isNutritionPortion(Number(text))
-  return text.length <= LONGEST_CELLS[column] && (text !== '' || column === 'allergens')
+  if (column === 'grams') return GRAMS.test(text) && isValidPortionGrams(Number(text))
+  return text.length <= MAX_CELL_LENGTHS[column] && (text !== '' || column === 'allergens')
 }
 
-/** The day `destination` with the menu that the table gives it; nothing in it counts as confirmed. */
+/**
+ * Returns `destination` with its meals from the table. The coach has to confirm them. Throws an error with a
+ * message for the user if there are too many meals or dishes.
+ */
 export function nutritionDraftFromTable(
   rows: readonly NutritionImportRow[],
   destination: NutritionCoachDraft,
-  id: () => string,
+  createId: () => string,
 ): NutritionCoachDraft {
   const meals: NutritionCoachDraftMeal[] = []
   for (const row of rows.filter(({ day }) => day === destination.serviceDate)) {
@@ -229,10 +241,13 @@ export function nutritionDraftFromTable(
   if (meals.length > MOBILE_NUTRITION_MAX_MEALS || isTooLong) {
     throw new Error('Максимум 12 приёмов пищи в день и 30 блюд в одном приёме.')
   }
-  return copyNutritionDay({ canteenId: destination.canteenId, meals }, destination, id)
+  return copyNutritionDay({ canteenId: destination.canteenId, meals }, destination, createId)
 }
 
-/** Throws what to tell the coach about a file that cannot be a menu. */
+/**
+ * Reads the text of a file. Throws an error with a message for the user if the file has the wrong type or
+ * size.
+ */
 export async function readNutritionTableFile(
   file: Pick<File, 'arrayBuffer' | 'name' | 'size'>,
 ): Promise<string> {
@@ -250,7 +265,7 @@ export async function readNutritionTableFile(
   return decodeTable(bytes)
 }
 
-/** A Russian spreadsheet saves its tables in the older encoding unless it is told otherwise. */
+/** Decodes a text in UTF-8 or, if this fails, in Windows-1251, which Russian spreadsheets use by default. */
 function decodeTable(bytes: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)

@@ -8,25 +8,32 @@ import { isRecord } from '../../guards'
 import { readText } from '../order/order-version'
 import { nutritionWeekKey } from './week'
 
-/** The server's week; null when it is not the one that was asked for. */
-export function readNutritionWeek(answer: unknown, asked: NutritionWeekIdentity): NutritionWeek | null {
-  if (!isRecord(answer) || !Array.isArray(answer.days)) return null
-  const { athleteId, canteenId, startDate } = asked
-  if (nutritionWeekKey(answer as unknown as NutritionWeekIdentity) !== nutritionWeekKey(asked)) return null
-  const { facilities } = answer
+/**
+ * Parses the week in a response of the server. Returns null if it is for another athlete, canteen or start
+ * date than requested.
+ */
+export function readNutritionWeek(response: unknown, requested: NutritionWeekIdentity): NutritionWeek | null {
+  if (!isRecord(response) || !Array.isArray(response.days)) return null
+  const { athleteId, canteenId, startDate } = requested
+  if (nutritionWeekKey(response as unknown as NutritionWeekIdentity) !== nutritionWeekKey(requested))
+    return null
+  const { facilities } = response
   return {
     athleteId,
     canteenId,
     startDate,
     ...(Array.isArray(facilities) && { facilities: facilities.filter(isRecord) as never[] }),
-    days: answer.days.filter(isRecord).map(({ date, order }) => ({
+    days: response.days.filter(isRecord).map(({ date, order }) => ({
       date: String(date),
       order: (order ?? null) === null ? null : { order: readOrder(isRecord(order) ? order.order : null) },
     })),
   }
 }
 
-/** An order that cannot be read has no versions: nobody may plan over it. */
+/**
+ * Returns an order without versions if a required field is invalid. The week planner locks such a day, so
+ * that the coach can't overwrite the order.
+ */
 function readOrder(order: unknown): NutritionOrder {
   const { currentVersion, id, versions, ...fields } = isRecord(order) ? order : {}
   const isReadable =
@@ -42,8 +49,8 @@ function readOrder(order: unknown): NutritionOrder {
   } as NutritionOrder
 }
 
-export function readNutritionTemplates(answer: unknown): NutritionWeeklyTemplate[] {
-  return Array.isArray(answer) ? answer.filter(isNutritionTemplate) : []
+export function readNutritionTemplates(response: unknown): NutritionWeeklyTemplate[] {
+  return Array.isArray(response) ? response.filter(isNutritionTemplate) : []
 }
 
 export function isNutritionTemplate(value: unknown): value is NutritionWeeklyTemplate {

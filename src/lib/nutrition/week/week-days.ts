@@ -19,42 +19,52 @@ import {
 } from '../safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
 
-/** A week on the page: what the coach has changed, over what the server has. */
+/** The week that is open in the week planner: the coach's unsaved changes and the version on the server. */
 export interface OpenNutritionWeek {
   workspace: NutritionWeekWorkspace | null
   response: NutritionWeek | null
   restrictions?: KnownRestrictions | null
-  /** What stands unsaved on the screen of single days. */
+  /** Unsaved menus from the screen for single days. */
   dayMenus?: readonly NutritionCoachDraft[]
 }
 
-/** The menu that the page shows for a day; null for a day outside the open week. */
+/**
+ * Returns the menu that the week planner shows for a day, with the restrictions that it inherits. Returns
+ * null for a date outside the open week.
+ */
 export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const { response, workspace } = week
   if (!workspace || !nutritionWeekDates(workspace.startDate).includes(date)) return null
   const draft = workspace.drafts[date] ?? createUneditedDay(workspace, response, date)
-  return hasBegunHere(draft) ? beginWithRestrictions(draft, ...readOtherMenus(week, workspace, draft)) : draft
+  return hasBegunHere(draft)
+    ? beginWithRestrictions(draft, ...collectOtherRestrictions(week, workspace, draft))
+    : draft
 }
 
-/** The day for other food than it has: also a menu that was begun takes over what the others forbid by now. */
+/**
+ * Returns the menu of a day before its dishes are replaced, for example by those of a template. Unlike
+ * `getNutritionWeekDayDraft`, always adds the restrictions of all other menus.
+ */
 export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
   return (
-    draft && week.workspace && takeOverRestrictions(draft, ...readOtherMenus(week, week.workspace, draft))
+    draft &&
+    week.workspace &&
+    takeOverRestrictions(draft, ...collectOtherRestrictions(week, week.workspace, draft))
   )
 }
 
-/** What is known of the athlete's other menus, and those that stand on this phone alone. */
-function readOtherMenus(
+/** Returns the restrictions of the athlete's saved menus, and the other unsaved menus. */
+function collectOtherRestrictions(
   { dayMenus = [], restrictions }: OpenNutritionWeek,
   workspace: NutritionWeekWorkspace,
   draft: NutritionCoachDraft,
 ): [KnownRestrictions | null, NutritionCoachDraft[]] {
-  const typed = [...Object.values(workspace.drafts), ...dayMenus]
-  return [matchKnownRestrictions(restrictions, workspace), listMenusBeside(draft, typed, workspace)]
+  const unsavedMenus = [...Object.values(workspace.drafts), ...dayMenus]
+  return [matchKnownRestrictions(restrictions, workspace), listMenusBeside(draft, unsavedMenus, workspace)]
 }
 
-/** The day as the server has it, or a blank one. */
+/** Returns the day without unsaved changes: as it is on the server, or an empty menu. */
 export function createUneditedDay(
   { athleteId, canteenId }: NutritionWeekIdentity,
   response: NutritionWeek | null,
@@ -71,7 +81,10 @@ export function getNutritionWeekOrder(response: NutritionWeek | null, date: stri
   return response?.days.find(day => day.date === date)?.order?.order ?? null
 }
 
-/** What the kitchen has been sent is changed on the day's own screen. */
+/**
+ * True if the menu was sent to the canteen or can't be read. It can then be changed only on the screen for a
+ * single day.
+ */
 export function isNutritionWeekDayLocked(
   { response }: Pick<OpenNutritionWeek, 'response'>,
   date: string,
@@ -80,30 +93,39 @@ export function isNutritionWeekDayLocked(
   return order !== null && getCurrentNutritionOrderVersion(order)?.status !== 'draft'
 }
 
-/** The day was changed on the phone, and by somebody else on the server since. */
-export function isNutritionWeekDayStale(week: OpenNutritionWeek, date: string): boolean {
+/** True if the server has another version of the order than the one that the coach has edited. */
+export function isNutritionWeekDayOutdated(week: OpenNutritionWeek, date: string): boolean {
   const order = getNutritionWeekOrder(week.response, date)
   const draft = getNutritionWeekDayDraft(week, date)
   if (!order || !draft) return false
   return draft.sourceOrderId !== order.id || draft.baseVersion !== order.currentVersion
 }
 
-/** The server takes no week with such a day: the coach decides first what becomes of their changes. */
+/**
+ * True if the coach has changed a day that was also changed or sent on the server. The week can't be saved
+ * until the coach has decided which version to keep.
+ */
 export function isNutritionWeekDayUndecided(week: OpenNutritionWeek, date: string): boolean {
   const isChanged = Object.hasOwn(week.workspace?.drafts ?? {}, date)
-  return isChanged && (isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date))
+  return isChanged && (isNutritionWeekDayOutdated(week, date) || isNutritionWeekDayLocked(week, date))
 }
 
 export function countNamedDishes({ meals }: Pick<NutritionCoachDraft, 'meals'>): number {
   return meals.reduce((count, { items }) => count + items.filter(({ name }) => name.trim()).length, 0)
 }
 
-/** The same food under the same conditions, however it was typed and whatever its rows are called. */
+/**
+ * True if the dishes, restrictions, notes and confirmations of two menus are the same. IDs and different ways
+ * to write a number or list don't matter.
+ */
 export function isSameNutritionMenu(left: NutritionCoachDraft, right: NutritionCoachDraft): boolean {
-  return describeMenu(left) === describeMenu(right)
+  return toComparableText(left) === toComparableText(right)
 }
 
-/** Nothing would be lost with `draft`: a figure that was typed and taken back has only withdrawn confirmations. */
+/**
+ * True if `draft` can be discarded without losing anything that `menu` doesn't contain. It may have fewer
+ * confirmations, because typing a value and deleting it again invalidates them.
+ */
 export function addsNothingToNutritionMenu(draft: NutritionCoachDraft, menu: NutritionCoachDraft): boolean {
   const isSame = isSameNutritionMenu(
     withdrawNutritionConfirmations(draft),
@@ -114,12 +136,12 @@ export function addsNothingToNutritionMenu(draft: NutritionCoachDraft, menu: Nut
 
 function countConfirmations({ meals, ...draft }: NutritionCoachDraft): number {
   const items = meals.flatMap(meal => meal.items)
-  const ofItems = items.flatMap(item => [item.allergensConfirmed, item.recipeConfirmed])
-  const ofMenu = [draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed]
-  return [...ofMenu, ...ofItems].filter(Boolean).length
+  const itemConfirmations = items.flatMap(item => [item.allergensConfirmed, item.recipeConfirmed])
+  const menuConfirmations = [draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed]
+  return [...menuConfirmations, ...itemConfirmations].filter(Boolean).length
 }
 
-function describeMenu(draft: NutritionCoachDraft): string {
+function toComparableText(draft: NutritionCoachDraft): string {
   return JSON.stringify([
     [draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed],
     [...draft.kitchenRestrictionCodes].sort(),

@@ -1,7 +1,10 @@
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { nutritionCoachDraftToUpsertInput } from '../order/order-input'
 
-/** What the server gets of a checked week. A repeated save is recognised by its text, so the order of fields counts. */
+/**
+ * Converts the changed days of a week to the request for the server. Keep the order of the fields: a repeated
+ * save gets the same idempotency key only if its JSON text is the same.
+ */
 export function createNutritionWeekInput({
   athleteId,
   canteenId,

@@ -6,7 +6,7 @@ import { readNutritionMeal, readRecords } from '../order/order-version'
 import { copyNutritionDay } from './copy-day'
 import { countNamedDishes, getNutritionWeekDayDraft, type OpenNutritionWeek } from './week-days'
 
-/** The filled days of a week, for anybody and any week. */
+/** Returns the menus of the days that have dishes, without the athlete and the dates. */
 export function createNutritionTemplateDays(week: OpenNutritionWeek, dates: readonly string[]) {
   return dates.flatMap((date, dayOffset) => {
     const draft = getNutritionWeekDayDraft(week, date)
@@ -15,7 +15,10 @@ export function createNutritionTemplateDays(week: OpenNutritionWeek, dates: read
   })
 }
 
-/** The food alone: nothing of the athlete, no notes and no confirmations. Unfinished dishes stay unfinished. */
+/**
+ * Returns only the meals and dishes of a menu, without notes and confirmations. Incomplete dishes stay
+ * incomplete.
+ */
 export function nutritionDraftTemplateMenu({ meals }: Pick<NutritionCoachDraft, 'meals'>) {
   return {
     meals: meals.map(({ items, kind, label, serviceTime }, mealIndex) => ({
@@ -43,11 +46,11 @@ export function nutritionDraftTemplateMenu({ meals }: Pick<NutritionCoachDraft, 
   }
 }
 
-/** The day `destination` with the menu of a template. */
+/** Returns `destination` with the meals of a template. */
 export function nutritionDraftFromTemplate(
   menu: { meals: readonly NutritionMeal[] },
   destination: NutritionCoachDraft,
-  id: () => string,
+  createId: () => string,
 ): NutritionCoachDraft {
   const meals = readRecords(menu.meals)
     .map(readNutritionMeal)
@@ -58,9 +61,9 @@ export function nutritionDraftFromTemplate(
         ...item,
         allergens: item.allergens.join(', '),
         note: '',
-        // No grams stand as 0 in a template.
+        // In a template, 0 stands for a missing portion.
         portionGrams: item.portionGrams > 0 ? formatNutritionInputNumber(item.portionGrams) : '',
       })),
     }))
-  return copyNutritionDay({ canteenId: destination.canteenId, meals }, destination, id)
+  return copyNutritionDay({ canteenId: destination.canteenId, meals }, destination, createId)
 }

@@ -13,20 +13,23 @@ export function createNutritionWeekWorkspace(week: NutritionWeekIdentity): Nutri
   return { athleteId, canteenId, startDate, drafts: {}, mutationIntent: null }
 }
 
-/** A day that says what the server has anyway is no change, and leaves. Without a change the workspace stays the same. */
+/**
+ * Stores the menu of a day as an unsaved change. If it equals the menu on the server, removes the change
+ * instead. Returns the same object if nothing is different.
+ */
 export function rememberNutritionWeekDay(
   workspace: NutritionWeekWorkspace,
   response: NutritionWeek | null,
   draft: NutritionCoachDraft,
 ): NutritionWeekWorkspace {
   const { inheritedRestrictionCodes: inherited = [], serviceDate } = draft
-  const held = workspace.drafts[serviceDate]
+  const storedDraft = workspace.drafts[serviceDate]
   const unedited = createUneditedDay(workspace, response, serviceDate)
   const isBlank = unedited.sourceOrderId === null
   if (isSameNutritionMenu(draft, isBlank ? inheritRestrictions(unedited, inherited) : unedited)) {
-    return held ? forgetNutritionWeekDay(workspace, serviceDate) : workspace
+    return storedDraft ? forgetNutritionWeekDay(workspace, serviceDate) : workspace
   }
-  if (held && areNutritionCoachDraftsEqual(held, draft)) return workspace
+  if (storedDraft && areNutritionCoachDraftsEqual(storedDraft, draft)) return workspace
   return { ...workspace, drafts: { ...workspace.drafts, [serviceDate]: draft } }
 }
 
@@ -38,27 +41,30 @@ export function forgetNutritionWeekDay(
   return { ...workspace, drafts }
 }
 
-/** For a fresh week of the server: a save whose answer was lost has arrived after all. */
+/** Removes the changes that equal the menus on the server. They were saved, but the response was lost. */
 export function forgetArrivedDays(
   workspace: NutritionWeekWorkspace,
   response: NutritionWeek,
 ): NutritionWeekWorkspace {
   return Object.values(workspace.drafts).reduce(
-    (left, draft) => rememberNutritionWeekDay(left, response, draft),
+    (remaining, draft) => rememberNutritionWeekDay(remaining, response, draft),
     workspace,
   )
 }
 
-/** After a save: what was typed meanwhile stays, as a change of what is stored now. */
+/**
+ * Returns the workspace after a successful save. Keeps only the days that the coach has changed since `sent`,
+ * now based on the saved versions.
+ */
 export function settleSavedWeek(
   workspace: NutritionWeekWorkspace,
   sent: NutritionWeekWorkspace['drafts'],
   response: NutritionWeek,
 ): NutritionWeekWorkspace {
-  const typedSince = Object.entries(workspace.drafts).filter(
+  const editedSince = Object.entries(workspace.drafts).filter(
     ([date, draft]) => JSON.stringify(draft) !== JSON.stringify(sent[date]),
   )
-  const drafts = Object.fromEntries(typedSince.map(([date, draft]) => [date, rebase(draft, response)]))
+  const drafts = Object.fromEntries(editedSince.map(([date, draft]) => [date, rebase(draft, response)]))
   return { ...workspace, drafts, mutationIntent: null }
 }
 

@@ -1,6 +1,8 @@
 import type { NutritionWeekIdentity } from '../../../types/nutrition-week'
 import { addDays, normalizeDateValue } from '../../dates'
 
+/** The week planner is the screen on which a coach plans seven days for one athlete and one canteen. */
+
 export const nutritionWeekKey = (week: NutritionWeekIdentity): string =>
   JSON.stringify([week.athleteId, week.canteenId, week.startDate])
 
@@ -10,7 +12,10 @@ export function isNutritionWeekDate(text: string): boolean {
   return normalizeDateValue(text) !== null
 }
 
-/** Any day may begin a week. Throws what to tell the coach about a start that makes none. */
+/**
+ * Returns the seven dates of a week, which may start on any weekday. Throws an error with a message for the
+ * user if `startDate` is invalid.
+ */
 export function nutritionWeekDates(startDate: string): string[] {
   if (!isNutritionWeekDate(startDate)) throw new Error('Укажите корректную дату начала недели.')
   const dates = Array.from({ length: DAYS_OF_WEEK }, (_, offset) => addDays(startDate, offset))
@@ -18,13 +23,13 @@ export function nutritionWeekDates(startDate: string): string[] {
   return dates
 }
 
-/** The Monday of the week in which a day lies. */
+/** Returns the Monday on or before a date. */
 export function getNutritionWeekStart(date: string): string {
   const weekday = new Date(`${date}T12:00:00Z`).getUTCDay()
   return addDays(date, -((weekday + DAYS_OF_WEEK - 1) % DAYS_OF_WEEK))
 }
 
-/** What is wrong with a day as the start of a week; null when nothing is. */
+/** Returns an error message if no week can start on this date, or null. */
 export function findFaultOfWeekStart(startDate: string): string | null {
   try {
     nutritionWeekDates(startDate)
@@ -34,7 +39,10 @@ export function findFaultOfWeekStart(startDate: string): string | null {
   }
 }
 
-/** Days of the week planner are kept with their week, not among the menus of single days. */
+/**
+ * The beginning of the keys of drafts in the week planner. They are stored with their week, separately from
+ * the drafts of single days.
+ */
 const WEEK_DRAFT_PREFIX = 'week:'
 
 export function isNutritionWeekDraftKey(key: string): boolean {
