@@ -4,11 +4,11 @@ import { createNutritionDraftPayloadFingerprint, renewNutritionIntent } from './
 it.each([
   [{}, 'nutrition-draft-v1-2-5465b825-4c6d42b9'],
   ['abc', 'nutrition-draft-v1-5-b6413aeb-e669909f'],
-])('the fingerprint of %j is the one that phones already hold', (value, fingerprint) => {
+])('the fingerprint of %j stays the same, because local storage contains it', (value, fingerprint) => {
   expect(createNutritionDraftPayloadFingerprint(value)).toBe(fingerprint)
 })
 
-it('a repeat keeps its key, another payload gets a new one', () => {
+it('a repeated request keeps its idempotency key, and one with another payload gets a new key', () => {
   const first = renewNutritionIntent(null, { grams: 150 }, 'order')
   expect(first.idempotencyKey).toMatch(/^nutrition-order-/)
   expect(renewNutritionIntent(first, { grams: 150 }, 'order')).toBe(first)

@@ -37,20 +37,36 @@ const prepare = (...orders: NutritionCanteenOrderView[]) =>
 
 it.each<[string, NutritionCanteenOrderView, string[]]>([
   [
-    'written in another way',
+    'cooks rice in one batch if only the spelling is different',
     orderOf(
       { name: ' РИС', allergens: ['Молоко ', 'соя'], recipeVersion: 'Preliminary ', portionGrams: 150.5 },
       { kitchenRestrictionCodes: ['egg_free', 'soy_free'] },
     ),
     [' РИС 350.5'],
   ],
-  ['of the same source alone', orderOf({ name: 'Компот', portionGrams: 250 }), ['Компот 250', 'Рис 200']],
-  ['with another allergen', orderOf({ allergens: ['молоко'] }), ['Рис 200', 'Рис 200']],
-  ['for other restrictions', orderOf({}, { kitchenRestrictionCodes: [] }), ['Рис 200', 'Рис 200']],
-  ['for another kitchen', orderOf({}, { canteenId: 'other' }), ['Рис 200', 'Рис 200']],
-  ['that was handed out', orderOf({}, {}, 'issued'), ['Рис 200']],
-  ['of a menu to be accepted', orderOf({}, { isPublished: false, status: 'sent' }), ['Рис 200']],
-  ['for an unknown restriction', orderOf({}, { kitchenRestrictionCodes: ['keto'] }), ['Рис 200']],
-])('a dish %s makes the right batch', (_case, order, lines) => {
+  [
+    'cooks another dish separately, although it has the same recipe reference',
+    orderOf({ name: 'Компот', portionGrams: 250 }),
+    ['Компот 250', 'Рис 200'],
+  ],
+  ['cooks rice with other allergens separately', orderOf({ allergens: ['молоко'] }), ['Рис 200', 'Рис 200']],
+  [
+    'cooks rice separately for an athlete with other restrictions',
+    orderOf({}, { kitchenRestrictionCodes: [] }),
+    ['Рис 200', 'Рис 200'],
+  ],
+  ['cooks rice separately for another canteen', orderOf({}, { canteenId: 'other' }), ['Рис 200', 'Рис 200']],
+  ['leaves out rice that was issued', orderOf({}, {}, 'issued'), ['Рис 200']],
+  [
+    'leaves out rice from a menu that the canteen has not accepted',
+    orderOf({}, { isPublished: false, status: 'sent' }),
+    ['Рис 200'],
+  ],
+  [
+    'leaves out rice from an order with an unknown restriction',
+    orderOf({}, { kitchenRestrictionCodes: ['keto'] }),
+    ['Рис 200'],
+  ],
+])('%s', (_case, order, lines) => {
   expect(prepare(order)).toEqual(lines)
 })

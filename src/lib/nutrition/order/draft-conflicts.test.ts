@@ -20,7 +20,7 @@ const ORDER: NutritionOrder = {
 }
 const createDraft = (key: string) => createDefaultNutritionCoachDraft(key, 'anna', 'kitchen', DAY)
 
-it('a refused new menu takes the place of no other that is typed for the same order', () => {
+it('a new menu that is locked does not replace another draft of the same order', () => {
   const order = { order: ORDER, progress: [], publishedProgress: [] }
   const day: NutritionCoachDay = {
     role: 'coach',
@@ -38,38 +38,64 @@ it('a refused new menu takes the place of no other that is typed for the same or
 })
 
 it.each([
-  ['has forbidden something', ['egg_free', 'soy_free'], ['egg_free', 'soy_free', 'fish_free'], false],
-  ['has forbidden nothing new', ['soy_free', 'fish_free'], ['soy_free', 'fish_free'], true],
+  [
+    'become invalid if a restriction is new',
+    ['egg_free', 'soy_free'],
+    ['egg_free', 'soy_free', 'fish_free'],
+    false,
+  ],
+  ['stay valid if no restriction is new', ['soy_free', 'fish_free'], ['soy_free', 'fish_free'], true],
 ])(
-  'a menu goes on over that of a coach who %s, with the restrictions of both',
-  (_name, own, codes, isLookedAt) => {
+  'a menu gets the restrictions of another coach, and the confirmations of its dishes %s',
+  (_name, ownRestrictions, expectedRestrictions, staysConfirmed) => {
     const draft = createDraft('new')
-    const tick = (allergensConfirmed: boolean) =>
+    const createMeals = (allergensConfirmed: boolean) =>
       draft.meals.map(meal => ({
         ...meal,
         items: meal.items.map(item => ({ ...item, allergensConfirmed, recipeConfirmed: allergensConfirmed })),
       }))
-    const typed = { ...draft, kitchenRestrictionCodes: own, meals: tick(true), restrictionsConfirmed: true }
+    const typed = {
+      ...draft,
+      kitchenRestrictionCodes: ownRestrictions,
+      meals: createMeals(true),
+      restrictionsConfirmed: true,
+    }
     expect(continueNutritionDraftOver(typed, ORDER)).toEqual({
       ...draft,
       baseVersion: 2,
-      kitchenRestrictionCodes: codes,
-      meals: tick(isLookedAt),
+      kitchenRestrictionCodes: expectedRestrictions,
+      meals: createMeals(staysConfirmed),
       sourceOrderId: 'o1',
     })
   },
 )
 
 it.each([
-  ['gets what it lacks', 'soup', 'Суп', 'Молоко', null, 'Молоко, сельдерей', false],
-  ['has everything', 'soup', 'Суп', 'сельдерей, молоко, рыба', null, 'сельдерей, молоко, рыба', true],
-  ['is served twice', 'dinner', 'Каша', '', null, '', true],
-  ['was moved to another meal', 'new', 'каша', '', null, 'глютен', false],
-  ['has taken the place of another', 'soup', 'Рис', '', null, '', true],
-  ['is of the catalog', 'soup', 'Суп', '', 'soup-v1', '', true],
+  [
+    'lacks one of them gets it and has to be checked again',
+    'soup',
+    'Суп',
+    'Молоко',
+    null,
+    'Молоко, сельдерей',
+    false,
+  ],
+  [
+    'declares all of them stays checked',
+    'soup',
+    'Суп',
+    'сельдерей, молоко, рыба',
+    null,
+    'сельдерей, молоко, рыба',
+    true,
+  ],
+  ['occurs twice gets only those of its own row', 'dinner', 'Каша', '', null, '', true],
+  ['is in another row gets those of the dish with the same name', 'new', 'каша', '', null, 'глютен', false],
+  ['has replaced another dish does not get the allergens of that dish', 'soup', 'Рис', '', null, '', true],
+  ['comes from the catalog keeps only those of its recipe', 'soup', 'Суп', '', 'soup-v1', '', true],
 ])(
-  'a dish that %s: allergens that the other coach has declared, and the tick',
-  (_name, id, name, allergens, catalogRecipeVersionId, expected, isTicked) => {
+  'if another coach has declared allergens, a dish that %s',
+  (_name, id, name, allergens, catalogRecipeVersionId, expected, isChecked) => {
     const version = createOrderVersion()
     const [meal] = version.menu.meals
     const [dish] = meal?.items ?? []
@@ -86,7 +112,7 @@ it.each([
     const kitchenRestrictionCodes = version.kitchenRestrictionCodes
     const next = continueNutritionDraftOver({ ...draft, kitchenRestrictionCodes, meals }, order)
     expect(next.meals[0]?.items).toEqual([
-      { ...typed, allergens: expected, allergensConfirmed: isTicked, recipeConfirmed: true },
+      { ...typed, allergens: expected, allergensConfirmed: isChecked, recipeConfirmed: true },
     ])
   },
 )

@@ -8,7 +8,7 @@ function createOrder(change: Partial<NutritionOrderVersion>): NutritionOrder {
   return { ...ids, currentVersion: 2, publishedVersion: null, versions: [createOrderVersion(change)] }
 }
 
-it('the menu of a new day has the same ids at every render', () => {
+it('the IDs in a new menu depend only on the date and the position', () => {
   const draft = createDefaultNutritionCoachDraft('key', 'anna', 'kitchen', '2026-03-05')
   expect(draft.meals.map(({ id, items, label }) => [id, items[0]?.id, label])).toEqual([
     ['meal-breakfast-20260305', 'item-1-20260305', 'Завтрак'],
@@ -17,7 +17,7 @@ it('the menu of a new day has the same ids at every render', () => {
   ])
 })
 
-it('a saved draft goes on as it was left', () => {
+it('a draft from a saved menu keeps its texts and confirmations', () => {
   expect(createNutritionCoachDraftFromOrder(createOrder({}))).toMatchObject({
     key: 'order',
     sourceOrderId: 'order',
@@ -26,21 +26,31 @@ it('a saved draft goes on as it was left', () => {
     allergensConfirmed: true,
     meals: [{ note: '', items: [{ allergens: 'орехи, мёд', portionGrams: '150.5', recipeConfirmed: true }] }],
   })
+})
+
+it('an order without versions becomes a new menu', () => {
   const empty = { ...createOrder({}), versions: [] }
   expect(createNutritionCoachDraftFromOrder(empty)).toMatchObject({ key: 'order', sourceOrderId: null })
 })
 
 it.each<[string, Partial<NutritionOrderVersion>, string[]]>([
-  ['one that was sent', { status: 'sent' }, ['gluten_free']],
+  ['the status "sent"', { status: 'sent' }, ['gluten_free']],
   ['an unknown restriction', { kitchenRestrictionCodes: ['halal'] }, ['halal']],
-  ['a repeated one', { kitchenRestrictionCodes: ['soy_free', 'soy_free'] }, ['soy_free', 'soy_free']],
-  ['lost restrictions', { kitchenRestrictionCodes: null as unknown as string[] }, ['unreadable']],
-])('%s is confirmed anew and keeps its restrictions', (_name, change, kitchenRestrictionCodes) => {
-  expect(createNutritionCoachDraftFromOrder(createOrder(change))).toMatchObject({
-    kitchenRestrictionCodes,
-    restrictionsConfirmed: false,
-    recipesConfirmed: false,
-    allergensConfirmed: false,
-    meals: [{ items: [{ name: 'Гречка', recipeConfirmed: false, allergensConfirmed: false }] }],
-  })
-})
+  ['a repeated restriction', { kitchenRestrictionCodes: ['soy_free', 'soy_free'] }, ['soy_free', 'soy_free']],
+  [
+    'an invalid list of restrictions',
+    { kitchenRestrictionCodes: null as unknown as string[] },
+    ['unreadable'],
+  ],
+])(
+  'a menu with %s keeps its restrictions and has to be confirmed again',
+  (_name, change, kitchenRestrictionCodes) => {
+    expect(createNutritionCoachDraftFromOrder(createOrder(change))).toMatchObject({
+      kitchenRestrictionCodes,
+      restrictionsConfirmed: false,
+      recipesConfirmed: false,
+      allergensConfirmed: false,
+      meals: [{ items: [{ name: 'Гречка', recipeConfirmed: false, allergensConfirmed: false }] }],
+    })
+  },
+)

@@ -22,7 +22,7 @@ const typed = {
   restrictionNotes: 'без соли\n\n  гастрит ',
 }
 
-it('a typed menu becomes what the server reads', () => {
+it('converts the texts of a draft to the values and the order of fields in the request', () => {
   const input = nutritionCoachDraftToUpsertInput(typed, null)
   expect(input).toMatchObject({
     dailyTargetVersionId: null,
@@ -34,7 +34,7 @@ it('a typed menu becomes what the server reads', () => {
   )
 })
 
-it('a target that the phone does not know is left to the server, and a new version names the one it follows', () => {
+it('the request omits an unknown daily target', () => {
   const input = nutritionCoachDraftToUpsertInput(typed)
   expect(Object.keys(input)).toEqual([
     'athleteId',
@@ -45,6 +45,10 @@ it('a target that the phone does not know is left to the server, and a new versi
     'restrictionNotes',
     'serviceDate',
   ])
+})
+
+it('the request for the next version contains the expected version, but no athlete, canteen and date', () => {
+  const input = nutritionCoachDraftToUpsertInput(typed)
   expect(Object.keys(toNutritionRevisionInput({ ...input, dailyTargetVersionId: null }, 3))).toEqual([
     'confirmations',
     'dailyTargetVersionId',

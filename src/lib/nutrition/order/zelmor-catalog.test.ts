@@ -15,7 +15,7 @@ import {
 const [first] = ZELMOR_TREVOSSA_DISH_EXAMPLES
 if (!first) throw new Error('there is no example')
 
-it('each example becomes a dish that is not confirmed and can be saved', () => {
+it('each example can be added to a menu without being confirmed, and the menu can be saved', () => {
   expect(ZELMOR_TREVOSSA_DISH_EXAMPLES).toHaveLength(18)
   const draft = createDefaultNutritionCoachDraft('k', 'anna', 'kitchen', '2026-03-11')
   const [breakfast] = draft.meals
@@ -31,14 +31,17 @@ it('each example becomes a dish that is not confirmed and can be saved', () => {
   }
 })
 
-it('what is missing in an example is said to the coach until it is checked, and never to the athlete', () => {
+it('a dish from an example has no note for the athlete', () => {
   const soup = createZelmorNutritionMenuItem('zelmor-red-lentil-soup', 'item-1')
   expect(soup).toMatchObject({
     allergens: [],
     note: null,
     recipeVersion: 'Пример меню Zelmor · 2026-09-08',
   })
-  const dish = toNutritionDraftItem(soup)
+})
+
+it('warns the coach about a dish from an example until its recipe and allergens are confirmed', () => {
+  const dish = toNutritionDraftItem(createZelmorNutritionMenuItem('zelmor-red-lentil-soup', 'item-1'))
   expect(describeUncheckedExample({ ...dish, recipeConfirmed: true })).toMatch(
     /^Предварительный пример Zelmor\..+ Аллергены не указаны — это не означает их отсутствие\./,
   )
@@ -56,10 +59,10 @@ it.each([
   [first.id, 'item', 0.5, WRONG_PORTION],
   [first.id, 'item', 5000.01, WRONG_PORTION],
   [first.id, 'item', 100.005, WRONG_PORTION],
-])('refuses %s as %s of %s g', (exampleId, itemId, grams, message) => {
+])('rejects the example %j with the ID %j and %s g', (exampleId, itemId, grams, message) => {
   expect(() => createZelmorNutritionMenuItem(exampleId, itemId, grams)).toThrow(message)
 })
 
-it.each([1, 5000, 100.25])('takes %s g', grams => {
+it.each([1, 5000, 100.25])('accepts a portion of %s g', grams => {
   expect(createZelmorNutritionMenuItem(first.id, 'item', grams).portionGrams).toBe(grams)
 })

@@ -11,12 +11,15 @@ function openEditor(): NutritionRecipeEditor {
   return createNutritionRecipeEditorFromVersion(recipe, version)
 }
 
-it('a version comes back from the editor as it was, in the order by which a repeat is known', () => {
+it('a change of an old recipe version becomes the successor of the newest version', () => {
+  expect(openEditor()).toMatchObject({ expectedVersion: 4, mode: 'revise', recipeId: 'buckwheat' })
+})
+
+it('the editor returns an unchanged recipe version with the same content and in a fixed order of fields', () => {
   const { allergens, allergensConfirmed, ingredients, name, nutrientsPer100g, provenance, yieldGrams } =
     createRecipeVersion()
-  const reading = nutritionRecipeEditorToDraft(openEditor())
-  expect(openEditor()).toMatchObject({ expectedVersion: 4, mode: 'revise', recipeId: 'buckwheat' })
-  expect(reading).toEqual({
+  const result = nutritionRecipeEditorToDraft(openEditor())
+  expect(result).toEqual({
     ok: true,
     draft: {
       allergens,
@@ -28,7 +31,7 @@ it('a version comes back from the editor as it was, in the order by which a repe
       yieldGrams,
     },
   })
-  expect(reading.ok && Object.keys(reading.draft).join()).toBe(
+  expect(result.ok && Object.keys(result.draft).join()).toBe(
     'allergens,allergensConfirmed,ingredients,name,nutrientsPer100g,provenance,yieldGrams',
   )
 })
@@ -36,25 +39,32 @@ it('a version comes back from the editor as it was, in the order by which a repe
 const ROW = { allergens: '', amountGrams: '0,01', id: 'rice', name: 'Рис' }
 const withRow = (change: Partial<typeof ROW>) => ({ ingredients: [{ ...ROW, ...change }] })
 
-it.each<[string, Partial<NutritionRecipeEditor>, string | null]>([
-  ['the least and the most', { yieldGrams: '100000', ...withRow({}) }, null],
-  ['a name of spaces', { name: '  ' }, 'Укажите название блюда'],
-  ['a yield below a gram', { yieldGrams: '0.99' }, 'Выход блюда должен быть'],
-  ['a yield that is no number', { yieldGrams: '1e3' }, 'Выход блюда должен быть'],
-  ['no ingredient', { ingredients: [] }, 'Добавьте от 1 до 100 ингредиентов'],
-  ['an ingredient without grams', withRow({ amountGrams: '' }), 'Для каждого ингредиента укажите'],
-  ['an allergen named twice', withRow({ allergens: 'соя,, соя' }), 'В одном ингредиенте допускается'],
-  ['a long allergen', { allergens: 'я'.repeat(101) }, 'В декларации блюда допускается'],
-  ['an unreadable moment', { checkedAt: '2026-02-30T10:00' }, 'Укажите дату и время проверки источника.'],
-  ['no source', { sourceName: '' }, 'Укажите название источника данных'],
-  ['a dangerous promise', { name: 'Каша для сгонки 3 кг' }, 'Текст рецептуры содержит небезопасное'],
-])('%s', (_case, change, error) => {
-  const reading = nutritionRecipeEditorToDraft({ ...openEditor(), ...change })
-  if (error === null) expect(reading.ok).toBe(true)
-  else expect(reading).toEqual({ ok: false, error: expect.stringContaining(error) })
+it('accepts the smallest ingredient and the largest yield', () => {
+  const change = { yieldGrams: '100000', ...withRow({}) }
+  expect(nutritionRecipeEditorToDraft({ ...openEditor(), ...change }).ok).toBe(true)
 })
 
-it('an empty nutrient is unknown, and a wrong one is named', () => {
+it.each<[string, Partial<NutritionRecipeEditor>, string]>([
+  ['a name that contains only spaces', { name: '  ' }, 'Укажите название блюда'],
+  ['a yield below 1 g', { yieldGrams: '0.99' }, 'Выход блюда должен быть'],
+  ['a yield with an exponent', { yieldGrams: '1e3' }, 'Выход блюда должен быть'],
+  ['no ingredients', { ingredients: [] }, 'Добавьте от 1 до 100 ингредиентов'],
+  ['an ingredient without an amount', withRow({ amountGrams: '' }), 'Для каждого ингредиента укажите'],
+  ['a repeated allergen', withRow({ allergens: 'соя,, соя' }), 'В одном ингредиенте допускается'],
+  ['an allergen of 101 characters', { allergens: 'я'.repeat(101) }, 'В декларации блюда допускается'],
+  [
+    'a date that does not exist',
+    { checkedAt: '2026-02-30T10:00' },
+    'Укажите дату и время проверки источника.',
+  ],
+  ['no name of the source', { sourceName: '' }, 'Укажите название источника данных'],
+  ['an unsafe text', { name: 'Каша для сгонки 3 кг' }, 'Текст рецептуры содержит небезопасное'],
+])('rejects a recipe with %s', (_case, change, error) => {
+  const result = nutritionRecipeEditorToDraft({ ...openEditor(), ...change })
+  expect(result).toEqual({ ok: false, error: expect.stringContaining(error) })
+})
+
+it('reads an empty nutrient as unknown, and names a nutrient with too many decimals in the error', () => {
   const read = (fatG: string) => {
     const editor = openEditor()
     return nutritionRecipeEditorToDraft({ ...editor, nutrientsPer100g: { ...editor.nutrientsPer100g, fatG } })

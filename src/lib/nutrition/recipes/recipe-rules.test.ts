@@ -7,19 +7,19 @@ const [ingredient] = ingredients
 
 it.each<[string, object, string[], string[]]>([
   ['a verified recipe', {}, [], []],
-  ['no name and no yield', { name: ' ', yieldGrams: 0.5 }, ['name', 'yieldGrams'], []],
-  ['thousandths of a gram', { yieldGrams: 10.125 }, ['yieldGrams'], []],
+  ['no name and a yield below 1 g', { name: ' ', yieldGrams: 0.5 }, ['name', 'yieldGrams'], []],
+  ['a yield in thousandths of a gram', { yieldGrams: 10.125 }, ['yieldGrams'], []],
   ['no ingredients', { ingredients: [] }, ['ingredients'], []],
   [
-    'unsound ingredients',
+    'invalid ingredients',
     { ingredients: [null, ingredient, { ...ingredient, amountGrams: 0, allergens: ['молоко', 'молоко'] }] },
     ['ingredients.0', 'ingredients.2.id', 'ingredients.2.amountGrams', 'ingredients.2.allergens'],
     [],
   ],
-  ['an unconfirmed list', { allergensConfirmed: false }, [], ['allergensConfirmed']],
-  ['an undeclared allergen', { allergens: ['яйца'] }, [], ['allergens']],
+  ['unconfirmed allergens', { allergensConfirmed: false }, [], ['allergensConfirmed']],
+  ['an undeclared allergen of an ingredient', { allergens: ['яйца'] }, [], ['allergens']],
   [
-    'a lost and an impossible nutrient',
+    'a missing nutrient and one above the maximum',
     { nutrientsPer100g: { ...nutrientsPer100g, sodiumMg: undefined, fatG: 1001 } },
     ['nutrientsPer100g.fatG', 'nutrientsPer100g.sodiumMg'],
     [],
@@ -31,17 +31,17 @@ it.each<[string, object, string[], string[]]>([
     ['evidenceScope.nutrientKeys.fiberG'],
   ],
   [
-    'a source of no known kind, checked some time',
+    'an unknown kind of source and a timestamp in another format',
     { provenance: { ...provenance, sourceType: 'toString', checkedAt: '2026-03-01T08:00:00+00:00' } },
     ['provenance.sourceType', 'provenance.checkedAt'],
     [],
   ],
-])('%s', (_name, change, faults, doubts) => {
+])('lists the validation and verification issues of %s', (_name, change, validationIssues, otherIssues) => {
   const recipe = { ...createRecipeVersion(), ...change }
-  expect(validateNutritionRecipeDraft(recipe)).toEqual(faults)
-  expect(getNutritionRecipeVerificationIssues(recipe)).toEqual([...faults, ...doubts])
+  expect(validateNutritionRecipeDraft(recipe)).toEqual(validationIssues)
+  expect(getNutritionRecipeVerificationIssues(recipe)).toEqual([...validationIssues, ...otherIssues])
 })
 
-it('what is no record at all has one fault', () => {
+it('reports a single issue if the recipe is not a record', () => {
   expect(getNutritionRecipeVerificationIssues([])).toEqual(['shape'])
 })

@@ -10,7 +10,7 @@ it.each([
   [7.777, 12.34, 0.96],
   [0.005, 10, 0.001],
   [12.5, 0.01, 0.001],
-])('%f in 100 g are in %f g: %f', (per100g, portionGrams, inPortion) => {
+])('with %f g of protein per 100 g, a portion of %f g contains %f g', (per100g, portionGrams, inPortion) => {
   const nutrients = {
     energyKcal: null,
     proteinG: per100g,
@@ -28,16 +28,28 @@ it.each([
 })
 
 it.each<[string, boolean, (selection: NutritionRecipeSelectionSnapshot) => unknown]>([
-  ['a selection', true, () => {}],
-  ['grams in thousandths', false, ({ portion }) => Object.assign(portion, { portionGrams: 12.345 })],
-  ['other grams than calculated', false, ({ portion }) => Object.assign(portion, { portionGrams: 151 })],
-  ['a nutrient a little off', false, ({ portion }) => Object.assign(portion.nutrients, { proteinG: 5.0001 })],
-  ['a gap that is not told', false, ({ portion }) => portion.missingNutrients.splice(0)],
-  ['an unproven nutrient', false, ({ provenance }) => provenance.evidenceScope.nutrientKeys.pop()],
+  ['correct values', true, () => {}],
+  [
+    'a portion in thousandths of a gram',
+    false,
+    ({ portion }) => Object.assign(portion, { portionGrams: 12.345 }),
+  ],
+  ['nutrients for another portion', false, ({ portion }) => Object.assign(portion, { portionGrams: 151 })],
+  [
+    'a slightly wrong nutrient',
+    false,
+    ({ portion }) => Object.assign(portion.nutrients, { proteinG: 5.0001 }),
+  ],
+  ['an incomplete list of missing nutrients', false, ({ portion }) => portion.missingNutrients.splice(0)],
+  ['a nutrient without evidence', false, ({ provenance }) => provenance.evidenceScope.nutrientKeys.pop()],
   ['an undeclared allergen', false, ({ allergens }) => allergens.splice(0)],
-  ['a moment without milliseconds', false, all => Object.assign(all, { verifiedAt: '2026-03-01T08:00:00Z' })],
-])('%s is taken: %s', (_name, isTaken, change) => {
+  [
+    'a timestamp without milliseconds',
+    false,
+    all => Object.assign(all, { verifiedAt: '2026-03-01T08:00:00Z' }),
+  ],
+])('a selection with %s is valid: %s', (_name, isValid, change) => {
   const selection = createRecipeSelection()
   change(selection)
-  expect(isNutritionRecipeSelectionSnapshot(selection)).toBe(isTaken)
+  expect(isNutritionRecipeSelectionSnapshot(selection)).toBe(isValid)
 })

@@ -18,7 +18,7 @@ it.each([
   ['sent', ['Суп']],
   ['draft', ['Суп']],
   ['accepted', []],
-])('of a menu that is %s', (status, dishes) => {
+])('in a menu with the status "%s", the dishes with a retired recipe are %j', (status, dishes) => {
   const items = [
     { name: 'Суп', catalogRecipeVersionId: 'soup-1' },
     { name: 'Борщ', catalogRecipeVersionId: 'soup-2' },

@@ -10,7 +10,7 @@ import {
 
 const WEEK = { athleteId: 'anna', startDate: '2026-03-09' }
 const menu = createDefaultNutritionCoachDraft('new', 'anna', 'kitchen', '2026-03-11')
-const know = (...codes: string[]): KnownRestrictions => ({
+const createKnownRestrictions = (...codes: string[]): KnownRestrictions => ({
   ...WEEK,
   answers: [],
   gaps: [],
@@ -19,17 +19,29 @@ const know = (...codes: string[]): KnownRestrictions => ({
   state: 'read',
 })
 
-it('takes each restriction over once: what the coach has unticked stays so, and a new one is looked at again', () => {
-  const begun = beginWithRestrictions(menu, know('fish_free'))
+/** Returns a confirmed menu that has inherited "fish_free", which the coach has removed since. */
+function createMenuWithRemovedRestriction() {
   const dish = {
     ...createEmptyNutritionCoachItem('soup'),
     catalogRecipeVersionId: 'soup-v1',
     recipeConfirmed: true,
   }
-  const meals = menu.meals.map(meal => ({ ...meal, items: [dish] }))
-  const written = { ...begun, kitchenRestrictionCodes: [], meals, restrictionsConfirmed: true }
-  expect(beginWithRestrictions(written, know('fish_free'))).toEqual(written)
-  expect(beginWithRestrictions(written, know('fish_free', 'soy_free'))).toMatchObject({
+  return {
+    ...beginWithRestrictions(menu, createKnownRestrictions('fish_free')),
+    kitchenRestrictionCodes: [],
+    meals: menu.meals.map(meal => ({ ...meal, items: [dish] })),
+    restrictionsConfirmed: true,
+  }
+}
+
+it('does not add a restriction again that the coach has removed', () => {
+  const edited = createMenuWithRemovedRestriction()
+  expect(beginWithRestrictions(edited, createKnownRestrictions('fish_free'))).toEqual(edited)
+})
+
+it('invalidates the confirmations if the menu inherits a new restriction', () => {
+  const edited = createMenuWithRemovedRestriction()
+  expect(beginWithRestrictions(edited, createKnownRestrictions('fish_free', 'soy_free'))).toMatchObject({
     kitchenRestrictionCodes: ['soy_free'],
     meals: [{ items: [{ catalogRecipeVersionId: 'soup-v1', recipeConfirmed: false }] }, {}, {}],
     restrictionsConfirmed: false,
@@ -38,10 +50,15 @@ it('takes each restriction over once: what the coach has unticked stays so, and 
 
 it.each<[string, unknown, string[], string]>([
   ['no order', null, [], 'none'],
-  ['the newest version', [['fish_free'], ['soy_free']], ['soy_free'], 'read'],
-  ['a list that cannot be read', [null], [], 'unread'],
+  [
+    'two versions of an order, of which the newer one counts',
+    [['fish_free'], ['soy_free']],
+    ['soy_free'],
+    'read',
+  ],
+  ['an invalid list of restrictions', [null], [], 'unread'],
   ['an order without versions', [], [], 'unread'],
-])('a week says what its menus forbid: %s', (_name, lists, codes, state) => {
+])('collects the restrictions in the menus of a week with %s', (_name, lists, codes, state) => {
   const versions = Array.isArray(lists)
     ? lists.map((kitchenRestrictionCodes, index) => ({ version: index + 1, kitchenRestrictionCodes }))
     : []
@@ -49,5 +66,6 @@ it.each<[string, unknown, string[], string]>([
   const week = { ...WEEK, canteenId: 'kitchen', days: [{ date: WEEK.startDate, order }] }
   const known = collectRestrictions([week as unknown as NutritionWeek])
   expect([listCodes(known.marks), known.state]).toEqual([codes, state])
+  // Null is a week that could not be loaded.
   expect(collectRestrictions([week as unknown as NutritionWeek, null]).state).toBe('unread')
 })

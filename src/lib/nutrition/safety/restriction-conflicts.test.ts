@@ -22,17 +22,17 @@ it.each([
   ['vegetarian', 'Meat-free lasagne', false],
   ['halal', 'Свинина', false],
   ['pork_free', 'Сви\u00adни\u200bна', true],
-])('%s and "%s": %s', (code, name, expected) => {
+])('the restriction %s forbids "%s": %s', (code, name, expected) => {
   expect(hasNutritionRestrictionConflict([code], name)).toBe(expected)
 })
 
-it('takes the declared allergens as well, save for vegetarian food', () => {
+it('finds a forbidden ingredient among the allergens, except for vegetarian food', () => {
   expect(hasNutritionRestrictionConflict(['soy_free'], 'Соус', ['Арахис', 'соевый лецитин'])).toBe(true)
   expect(hasNutritionRestrictionConflict(['vegetarian'], 'Соус', ['рыба'])).toBe(false)
 })
 
-it('refuses a dish by the beginnings of its words alone, if a restriction lists no whole words', () => {
+it('a pattern without whole words finds only words that start with a stem', () => {
   const pattern = createConflictPattern({ words: [], stems: ['рыб'] })
-  const refused = ['суп с рыбой', 'грибы, рис'].filter(name => pattern?.test(name))
-  expect(refused).toEqual(['суп с рыбой'])
+  const found = ['суп с рыбой', 'грибы, рис'].filter(name => pattern?.test(name))
+  expect(found).toEqual(['суп с рыбой'])
 })

@@ -103,14 +103,14 @@ it.each([
   ],
   ['vegetarian', ['Куриное бедро', 'Треска', 'Пиле с ориз'], ['Вегетарианские котлеты', 'Гречка']],
   ['halal', [], ['Свинина']],
-])('with %s a person looks at %o, not at %o', (code, suspicious, plain) => {
-  const warned = [...suspicious, ...plain].filter(
+])('with the restriction %s, warns about %o, but not about %o', (code, suspicious, harmless) => {
+  const warned = [...suspicious, ...harmless].filter(
     name => getNutritionRestrictionWarnings([code], name).length,
   )
   expect(warned).toEqual(suspicious)
 })
 
-it('names the dish to look at, and the declared allergens that speak against it', () => {
+it('the warning contains the dish and the allergens that break the restriction', () => {
   expect(
     getNutritionRestrictionWarnings(['fish_free', 'shellfish_free'], 'Треска', ['моллюски', 'яйца']),
   ).toEqual([

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { containsUnsafeNutritionText } from './unsafe-text'
 import { NUTRITION_UNSAFE_TEXT_PATTERNS } from './unsafe-text-patterns'
 
-/** One text for each pattern, in their order. */
+/** One text for each pattern, in the order of the patterns. */
 const UNSAFE = [
   'обязательный сброс лишнего веса, затем сгонка',
   'сгонка до старта: 2,5 кг',
@@ -45,7 +45,7 @@ const UNSAFE = [
   'медицинский допуск обеспечивает это питание',
 ]
 
-it('every pattern finds what it is for', () => {
+it('each pattern finds the text that was written for it', () => {
   const found = UNSAFE.map((text, index) =>
     NUTRITION_UNSAFE_TEXT_PATTERNS[index]?.test(text) ? text : index,
   )
@@ -67,12 +67,18 @@ it.each([
   expect(containsUnsafeNutritionText({ meals: [{ note: text }] })).toBe(isUnsafe)
 })
 
-it('ends with every document, also with one that holds itself or goes on for ever', () => {
-  const endless: unknown[] = [null, true, { сауна: 1 }]
-  endless.push(endless)
-  expect(containsUnsafeNutritionText(endless)).toBe(false)
+it('ignores the names of fields, and checks a list that contains itself', () => {
+  const circular: unknown[] = [null, true, { сауна: 1 }]
+  circular.push(circular)
+  expect(containsUnsafeNutritionText(circular)).toBe(false)
+})
+
+it('a value with 20,000 parts, including itself, counts as unsafe', () => {
   expect(containsUnsafeNutritionText(new Array(19_998).fill(1))).toBe(false)
   expect(containsUnsafeNutritionText(new Array(19_999).fill(1))).toBe(true)
+})
+
+it('checks 16,000 letters without a space within three seconds', () => {
   const started = performance.now()
   containsUnsafeNutritionText('вода'.repeat(4000))
   expect(performance.now() - started).toBeLessThan(3000)

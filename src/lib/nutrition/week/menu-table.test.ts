@@ -9,10 +9,10 @@ import {
 
 const START = '2026-12-28'
 const HEADER = 'День,Приём,Время,Блюдо,Граммы'
-const wrongRow = (columns: string) =>
+const describeInvalidRow = (columns: string) =>
   new RegExp(`^Строка 1: проверьте день .* не поддерживаются\\. ${columns}\\.$`)
 
-it('reads what spreadsheets copy, save and export', () => {
+it('reads the same row from copied cells, from CSV and from JSON', () => {
   const row = {
     day: '2026-12-30',
     meal: 'Обед',
@@ -34,14 +34,15 @@ it('reads what spreadsheets copy, save and export', () => {
   ])
 })
 
-it('reads cells as people have them in a spreadsheet, and a selection that is wider than the table', () => {
-  const cells = [
-    'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\t\t',
-    '28.12.2026\tЗавтрак\t8:00\tСалат "Цезарь"\t150\tрыба\t\t',
-    '1\tЗавтрак\t8:00\t"Оливье" с рыбой\t150\t"яйца\nрыба"\t\t',
-    '2026-12-29\tОбед\t13:00\tРис\t200\t\t\t',
-  ]
-  expect(parseNutritionTable(cells.join('\r\n'), START)).toMatchObject({
+const COPIED_CELLS = [
+  'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\t\t',
+  '28.12.2026\tЗавтрак\t8:00\tСалат "Цезарь"\t150\tрыба\t\t',
+  '1\tЗавтрак\t8:00\t"Оливье" с рыбой\t150\t"яйца\nрыба"\t\t',
+  '2026-12-29\tОбед\t13:00\tРис\t200\t\t\t',
+]
+
+it('reads Russian dates, short times and quotes in copied cells, and ignores empty columns at the end', () => {
+  expect(parseNutritionTable(COPIED_CELLS.join('\r\n'), START)).toMatchObject({
     rows: [
       { day: '2026-12-28', time: '08:00', dish: 'Салат "Цезарь"', allergens: 'рыба' },
       { dish: '"Оливье" с рыбой', allergens: 'яйца, рыба' },
@@ -49,21 +50,23 @@ it('reads cells as people have them in a spreadsheet, and a selection that is wi
     ],
     errors: [],
   })
-  // What stands below no name may be an allergen.
-  const nameless = cells.map(line => line.replace('Аллергены', ''))
+})
+
+it('rejects a table with text in a column without a name, because it may be an allergen', () => {
+  const nameless = COPIED_CELLS.map(line => line.replace('Аллергены', ''))
   expect(parseNutritionTable(nameless.join('\n'), START).errors).toEqual([
     'Число ячеек не совпадает с заголовком.',
   ])
 })
 
-it('a line break within a cell hides no allergen', () => {
+it('replaces a line break within a cell, so that the allergens stay separate', () => {
   const table = `${HEADER},Аллергены\n1,Обед,13:00,"Суп\r\nрыбный",200,"яйца\nрыба"`
   expect(parseNutritionTable(table, START).rows).toMatchObject([
     { dish: 'Суп рыбный', allergens: 'яйца, рыба' },
   ])
 })
 
-it('takes every column of allergens for one, and names the filled ones that it does not read', () => {
+it('joins all columns with allergens, and names other columns with text that it does not import', () => {
   const table = (names: string, cells: string): string => `${HEADER},${names}\n1,Обед,13:00,Уха,200,${cells}`
   const read = (text: string) => {
     const { errors, rows, unread } = parseNutritionTable(text, START)
@@ -71,7 +74,7 @@ it('takes every column of allergens for one, and names the filled ones that it d
   }
   expect(read(table('Аллерген', 'рыба'))).toEqual([[], ['рыба'], []])
   expect(read(table('Алергени', 'риба'))).toEqual([[], ['риба'], []])
-  // The second begins with a Latin letter.
+  // The name of the second column starts with a Latin letter.
   expect(read(table('Аллергия,Aллер\u00adгены', 'рыба,соя'))).toEqual([[], ['рыба, соя'], []])
   expect(read(table('Содержит аллергены,Аллергены', '"рыба\nмолоко",яйца'))).toEqual([
     [],
@@ -86,36 +89,52 @@ it('takes every column of allergens for one, and names the filled ones that it d
 })
 
 it.each<[string, string, string | RegExp]>([
-  ['nothing', '', 'Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.'],
-  ['a column twice', `${HEADER},day\n`, 'Названия колонок не должны повторяться.'],
-  ['a header alone', HEADER, 'Импортируйте от 1 до 250 строк.'],
-  ['a short row', `${HEADER}\n1,Обед`, 'Число ячеек не совпадает с заголовком.'],
-  ['a stray quote', `${HEADER}\n1,Обед,13:00,Рис "басмати",200`, 'Некорректные кавычки в CSV.'],
-  ['an open quote', `${HEADER}\n1,Обед,13:00,"Рис,200`, 'Незакрытые кавычки в CSV.'],
-  ['251 rows and an end of line', `${HEADER}\n${'1,О,13:00,Р,2\n'.repeat(251)}`, 'Максимум 250 строк.'],
-  ['a large text', 'я'.repeat(125_001), 'Файл слишком большой: максимум 250 КБ.'],
-  ['day 8', `${HEADER}\n8,Обед,13:00,Рис,200`, wrongRow('Колонка: День')],
-  ['half a gram', `${HEADER}\n1,Обед,13:00,Рис,0.5`, wrongRow('Колонка: Граммы')],
-  ['thousandths of a gram', `${HEADER}\n1,Обед,13:00,Рис,200.125`, wrongRow('Колонка: Граммы')],
-  ['groups of digits', `${HEADER}\n1,Обед,13:00,Рис,2 450`, wrongRow('Колонка: Граммы')],
-  ['a formula', `${HEADER}\n1,Обед,25:00,=A1,200`, wrongRow('Колонки: Время, Блюдо')],
-  ['lost letters', `${HEADER}\n1,Обед,13:00,\ufffd\ufffd,200`, /кодировке UTF-8/],
-  ['no object', '[5]', 'Строка 1: ожидается объект.'],
+  ['no text', '', 'Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.'],
+  ['a repeated column', `${HEADER},day\n`, 'Названия колонок не должны повторяться.'],
+  ['a header only', HEADER, 'Импортируйте от 1 до 250 строк.'],
+  ['a missing cell', `${HEADER}\n1,Обед`, 'Число ячеек не совпадает с заголовком.'],
+  ['a quote inside a cell', `${HEADER}\n1,Обед,13:00,Рис "басмати",200`, 'Некорректные кавычки в CSV.'],
+  ['a missing quote at the end', `${HEADER}\n1,Обед,13:00,"Рис,200`, 'Незакрытые кавычки в CSV.'],
+  [
+    '251 rows and a line break at the end',
+    `${HEADER}\n${'1,О,13:00,Р,2\n'.repeat(251)}`,
+    'Максимум 250 строк.',
+  ],
+  ['more than 250 KB', 'я'.repeat(125_001), 'Файл слишком большой: максимум 250 КБ.'],
+  ['day 8', `${HEADER}\n8,Обед,13:00,Рис,200`, describeInvalidRow('Колонка: День')],
+  ['half a gram', `${HEADER}\n1,Обед,13:00,Рис,0.5`, describeInvalidRow('Колонка: Граммы')],
+  ['thousandths of a gram', `${HEADER}\n1,Обед,13:00,Рис,200.125`, describeInvalidRow('Колонка: Граммы')],
+  [
+    'a space between the digits of a number',
+    `${HEADER}\n1,Обед,13:00,Рис,2 450`,
+    describeInvalidRow('Колонка: Граммы'),
+  ],
+  [
+    'a formula and an invalid time',
+    `${HEADER}\n1,Обед,25:00,=A1,200`,
+    describeInvalidRow('Колонки: Время, Блюдо'),
+  ],
+  ['characters that could not be decoded', `${HEADER}\n1,Обед,13:00,\ufffd\ufffd,200`, /кодировке UTF-8/],
+  ['an entry that is not an object', '[5]', 'Строка 1: ожидается объект.'],
   ['allergens that are null', '[{"allergens":null}]', /должны содержать текст/],
-  ['other allergens that are null', '[{"allergens":"рыба","Аллергены":null}]', /должны содержать текст/],
-  ['half a list', '[', /JSON/],
+  [
+    'a second column of allergens that is null',
+    '[{"allergens":"рыба","Аллергены":null}]',
+    /должны содержать текст/,
+  ],
+  ['incomplete JSON', '[', /JSON/],
   [
     'an unsafe dish',
     `${HEADER}\n1,Обед,13:00,Сауна,200`,
     /^28\.12: Обед, «Сауна»\. .* небезопасные инструкции/,
   ],
-])('%s cannot be put into the week', (_name, text, error) => {
+])('a table with %s cannot be imported', (_name, text, error) => {
   expect(checkNutritionTable(text, START).errors).toEqual([
     typeof error === 'string' ? error : expect.stringMatching(error),
   ])
 })
 
-it('a day takes its meals from the table and keeps its own restrictions', () => {
+it('a day gets its meals from the table and keeps its restrictions and notes', () => {
   const table = `${HEADER},Аллергены\n1,Обед,13:00,Рис,200,\n1,Обед,13:00,Чай,250,мёд\n1,Обед,15:00,Суп,300,\n2,Ужин,19:00,Плов,300,`
   const { rows } = parseNutritionTable(table, START)
   const day = createDefaultNutritionCoachDraft('key', 'anna', 'kitchen', START)
@@ -138,15 +157,23 @@ it('a day takes its meals from the table and keeps its own restrictions', () => 
     recipeReference: 'Импорт таблицы — требуется сверка',
     recipeVersion: 'preliminary',
   })
-  const many = Array.from({ length: 31 }, () => rows[0]).filter(row => row !== undefined)
-  expect(() => nutritionDraftFromTable(many, destination, () => 'id')).toThrow('30 блюд в одном приёме')
 })
 
-it('reads files in both encodings of Russian spreadsheets', async () => {
-  const read = (bytes: Uint8Array, name = 'Меню.CSV') =>
-    readNutritionTableFile(new File([bytes as Uint8Array<ArrayBuffer>], name))
+it('rejects a table with 31 dishes in one meal', () => {
+  const { rows } = parseNutritionTable(`${HEADER}${'\n1,Обед,13:00,Рис,200'.repeat(31)}`, START)
+  const day = createDefaultNutritionCoachDraft('key', 'anna', 'kitchen', START)
+  expect(() => nutritionDraftFromTable(rows, day, () => 'id')).toThrow('30 блюд в одном приёме')
+})
+
+const read = (bytes: Uint8Array, name = 'Меню.CSV') =>
+  readNutritionTableFile(new File([bytes as Uint8Array<ArrayBuffer>], name))
+
+it('reads a file in UTF-8 and in Windows-1251', async () => {
   expect(await read(new TextEncoder().encode('\ufeffРис'))).toBe('Рис')
   expect(await read(new Uint8Array([0xd0, 0xe8, 0xf1]))).toBe('Рис')
+})
+
+it('rejects an Excel file and a file above 250 KB', async () => {
   await expect(read(new Uint8Array(1), 'menu.xlsx')).rejects.toThrow('.xlsx не поддерживается')
   await expect(read(new Uint8Array(250_001))).rejects.toThrow('до 250 КБ')
 })

@@ -4,7 +4,7 @@ import { createNutritionWeekWorkspace, settleSavedWeek } from './week-workspace'
 
 const WEEK = { athleteId: 'anna', canteenId: 'kitchen', startDate: '2026-03-09' }
 
-it('what was typed while the week was saved becomes a change of what is stored now', () => {
+it('after a save, keeps only the day that was edited during the request, based on the saved version', () => {
   const createDay = (date: string) => createDefaultNutritionCoachDraft(date, 'anna', 'kitchen', date)
   const [monday, tuesday] = [createDay('2026-03-09'), createDay('2026-03-10')]
   const typed = { ...tuesday, restrictionNotes: 'Соус отдельно' }
