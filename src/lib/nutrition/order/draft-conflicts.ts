@@ -133,8 +133,8 @@ function mergeAllergens(
 }
 
 /**
- * True if the other coach has added an allergen to the same row, and this dish doesn't declare it. Compares
- * only the row, because the dish may have got another name or come from the catalog.
+ * True if the other coach has added an allergen to the dish in the same row, and this dish doesn't declare
+ * it. Also checks a dish from the catalog or with another name, to which `mergeAllergens` adds nothing.
  */
 function hasNewAllergens(
   { allergens, id }: NutritionCoachDraftItem,

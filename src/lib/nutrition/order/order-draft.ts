@@ -138,7 +138,6 @@ export function isNutritionDishIncomplete(item: NutritionCoachDraftItem): boolea
   return texts.some(Boolean) && !texts.every(Boolean)
 }
 
-/** Returns the text for a number field, or an empty text if the value is not a number. */
 export function formatNutritionInputNumber(value: unknown): string {
   return isFiniteNumber(value) ? String(value) : ''
 }

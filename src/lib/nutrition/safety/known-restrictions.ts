@@ -71,9 +71,9 @@ export function matchKnownRestrictions(
 }
 
 /**
- * Returns a key for storing that the restriction of one menu doesn't apply on later dates, or on earlier
- * ones. A new version of that menu gets a new key, so that the coach is asked again. Returns null for a menu
- * of the same date and for an unsaved menu, because such an answer is never stored.
+ * Returns the key of the coach's answer that a restriction of one menu doesn't apply on later days, or on
+ * earlier ones. A new version of this menu has another key, so the coach is asked again. Returns null if no
+ * answer can be stored: for a menu on `day` itself and for an unsaved menu.
  */
 export function buildAnswerKey({ code, date, versionId }: RestrictionOccurrence, day: string): string | null {
   if (versionId === null || date === day) return null
@@ -101,8 +101,8 @@ export function listCodes(marks: readonly RestrictionOccurrence[]): string[] {
 }
 
 /**
- * Returns the restrictions of unsaved menus. A menu whose date is over can't change any more, so the coach's
- * answers about it can be stored.
+ * Returns the restrictions of unsaved menus. A menu with a past date gets its key as `versionId`, so that the
+ * coach's answer about it can be stored.
  */
 export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionOccurrence[] {
   return menus.flatMap(({ key, kitchenRestrictionCodes, serviceDate: date }) => {

@@ -54,7 +54,7 @@ export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): Nu
   )
 }
 
-/** Returns the restrictions of the athlete's saved menus, and the other unsaved menus. */
+/** Returns what a menu can inherit: the athlete's loaded restrictions, and the other unsaved menus. */
 function collectOtherRestrictions(
   { dayMenus = [], restrictions }: OpenNutritionWeek,
   workspace: NutritionWeekWorkspace,

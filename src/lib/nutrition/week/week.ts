@@ -29,7 +29,7 @@ export function getNutritionWeekStart(date: string): string {
   return addDays(date, -((weekday + DAYS_OF_WEEK - 1) % DAYS_OF_WEEK))
 }
 
-/** Returns an error message if no week can start on this date, or null. */
+/** Returns an error message for the user if `startDate` can't start a week, otherwise null. */
 export function findFaultOfWeekStart(startDate: string): string | null {
   try {
     nutritionWeekDates(startDate)
