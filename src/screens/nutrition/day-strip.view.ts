@@ -10,9 +10,17 @@ interface DayOfStrip {
 
 const formatWeekday = createDayFormat({ weekday: 'short' })
 
-/** Seven days to choose from. Scrolled by hand, the strip stays there until another day is chosen. */
-export function renderDayStrip(label: string, chosenDate: string, days: readonly DayOfStrip[]): Markup {
-  return html`<div class="week-strip" role="group" aria-label="${label}" data-day-strip data-keep="${label} ${days[0]?.date} ${chosenDate}">${days.map(
+/**
+ * Renders a button for each day of a week. A strip that the user has scrolled keeps its position until another day is
+ * selected.
+ */
+export function renderDayStrip(
+  label: string,
+  chosenDate: string,
+  days: readonly DayOfStrip[],
+  className = 'week-strip',
+): Markup {
+  return html`<div class="${className}" role="group" aria-label="${label}" data-day-strip data-keep="${label} ${days[0]?.date} ${chosenDate}">${days.map(
     ({ date, hook, status }) =>
       html`<button type="button" aria-pressed="${String(date === chosenDate)}" ${hook}>${formatWeekday(date)} <strong>${formatShortDate(date)}</strong> ${status}</button>`,
   )}</div>`

@@ -1,4 +1,4 @@
-import { formatDayRelativeLabel, todayValue } from '../../lib/dates'
+import { formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getMatchingNutritionDay } from '../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
@@ -33,13 +33,8 @@ export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiS
     role,
     state.selectedDayDate,
   )
-  const day = section === 'recipes' ? 'Рецептуры' : formatDayRelativeLabel(state.selectedDayDate)
   return html`<section class="stack" data-nutrition-screen data-nutrition-role="${state.session.user?.role ?? 'unknown'}">
-    <header class="screen-head">
-      <p class="kicker">Питание · ${day}</p>
-      <h2>${describeTitle(role, section)}</h2>
-      <p class="muted">${describeSection(role, section)}</p>
-    </header>
+    ${renderHead(role, section, state.selectedDayDate)}
     ${renderSectionSwitch(role, section, lockWhileBusy(state.isBusy, nutritionUi.week.saving))}
     ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
     ${
@@ -50,6 +45,27 @@ export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiS
     ${renderBody(state, nutritionUi, section, nutrition)}
     ${section !== 'recipes' && html`<p class="muted">${describeVersions(role, section)}</p>`}
   </section>`
+}
+
+function renderHead(role: UserRole, section: NutritionSection, date: string): Markup {
+  const title = describeTitle(role, section)
+  const description = describeSection(role, section)
+  if (section === 'recipes') {
+    return html`<header class="screen-head">
+      <p class="kicker for-readers">Питание · Рецептуры</p>
+      <h2>${title}</h2>
+      <p>${description}</p>
+    </header>`
+  }
+  const day = formatDayRelativeLabel(date)
+  return html`<header class="screen-head">
+    <p class="kicker for-readers">Питание · ${day}</p>
+    <h2>${title}</h2>
+    <details class="explanation" data-keep="about ${section}">
+      <summary><span>${day} · ${formatDate(date)}</span></summary>
+      <div>${description}</div>
+    </details>
+  </header>`
 }
 
 /** A section that the role has not stands for the day. */
@@ -72,11 +88,11 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
   const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
-  return html`<section class="card fields has-date" aria-label="Выбор дня питания">
-    <label>Дата <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
+  return html`<section class="${role !== 'athlete' && 'fields has-date'}" aria-label="Выбор дня питания">
+    <label class="date-button"><span class="for-readers">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
       hasAthletes &&
-      html`<label>Спортсмен <select data-athlete-select>${renderAthleteSelectOptions(
+      html`<label><span class="for-readers">Спортсмен</span> <select data-athlete-select>${renderAthleteSelectOptions(
         state,
         getCoachContextAthlete(state, null)?.athleteId ?? null,
       )}</select></label>`
@@ -84,7 +100,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
     ${
       !hasAthletes &&
       (role === 'canteen' || canteens.length > 0) &&
-      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span><br><strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
+      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span> <strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
     }
   </section>`
 }

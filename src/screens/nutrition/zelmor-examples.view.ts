@@ -7,7 +7,7 @@ import {
 
 /** The examples to read, with the figures as the vendor states them. */
 export function renderZelmorNutritionExamples(): Markup {
-  return html`<details class="card" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
+  return html`<details class="card is-last" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
     <summary><span>Zelmor Food Trevossa · предвари&shy;тельные примеры</span></summary>
     <div class="stack">
       <p class="muted">Публичное меню, не проверенные рецептуры. Порция ресторана — не персональная рекомендация. Данные не входят в расчёт суточных итогов.</p>

@@ -26,11 +26,11 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
 
   const startDate = week.startDate ?? state.selectedDayDate
   return html`<div class="stack" data-nutrition-personal-week>
-    <section class="card fields has-date" aria-label="Выбор недели">
-      <label>Начало недели <input type="date" value="${startDate}" ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
+    <section class="fields has-date" aria-label="Выбор недели">
+      <label class="date-button"><span class="for-readers">Начало недели</span> <input type="date" value="${startDate}" ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
       ${
         isCoach &&
-        html`<label>Спортсмен <select ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
+        html`<label><span class="for-readers">Спортсмен</span> <select ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
       }
     </section>
     ${renderDayStrip(
@@ -41,8 +41,9 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
         hook: html`${lockWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
         status: describeDay(week.response, date),
       })),
+      'card rows day-list',
     )}
-    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, week.loading, state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
+    <button class="text-action" type="button" ${lockWhileBusy(state.isBusy, week.loading, state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
     ${week.error && html`<p class="note is-error" role="alert">${week.error} Дневной экран по-прежнему доступен.</p>`}
     <p class="muted">${describeWeek(week, state.isOnline)}</p>
     ${isCoach && html`<p class="muted">Черновики и снятые назначения не показаны как действующее меню. Изменение, назначение и история личного плана доступны на сайте KALDRIN в разделе «Питание».</p>`}

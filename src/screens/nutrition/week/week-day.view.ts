@@ -90,7 +90,7 @@ function renderDayActions(state: AppState, week: NutritionWeekUi, workspace: Nut
   const { selectedDayDate: date } = state
   const others = nutritionWeekDates(workspace.startDate).filter(other => other !== date)
   const name = `copy day ${nutritionWeekKey(workspace)} ${date}`
-  return html`<section class="card" aria-label="Действия с днём">
+  return html`<section class="card is-last" aria-label="Действия с днём">
     <div class="fields">
       <label>Копировать день в <select data-nutrition-week-copy-target data-keep="${name}">${others.map(
         other => html`<option value="${other}">${formatShortDate(other)}</option>`,
@@ -114,9 +114,9 @@ function renderTarget(state: AppState, workspace: NutritionWeekWorkspace): Marku
   const day = getMatchingNutritionDay(state.data.nutrition, 'coach', date)
   const target = day?.dailyTargets?.find(({ athleteId }) => athleteId === workspace.athleteId)
   if (!target) {
-    return html`<p class="muted">Суточная цель загружается отдельно для ${formatShortDate(date)}. Цели других дней не копируются.</p>`
+    return html`<p class="muted is-last">Суточная цель загружается отдельно для ${formatShortDate(date)}. Цели других дней не копируются.</p>`
   }
-  return html`<details data-nutrition-week-detail="target" data-keep="target ${nutritionWeekKey(workspace)} ${date}">
+  return html`<details class="card is-last" data-nutrition-week-detail="target" data-keep="target ${nutritionWeekKey(workspace)} ${date}">
     <summary>Суточная цель · ${formatShortDate(date)}</summary>
     ${renderCoachNutritionDailyTarget(state, target, true)}
   </details>`

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import type { NutritionImportPreview } from '../../../lib/nutrition/week/menu-table'
 import { nutritionWeekKey } from '../../../lib/nutrition/week/week'
+import { countNamedDishes, getNutritionWeekDayDraft } from '../../../lib/nutrition/week/week-days'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import type { NutritionWeekUi } from '../nutrition-ui'
@@ -8,10 +9,12 @@ import type { NutritionWeekUi } from '../nutrition-ui'
 const EXAMPLE_TABLE = 'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\n1\tОбед\t13:00\tРис\t200\t'
 const MOST_SHOWN_ROWS = 12
 
-/** What fills whole days: templates and tables. */
+/** Renders the templates and the table import. They follow the menu unless the selected day is still empty. */
 export function renderNutritionWeekTools(state: AppState, week: NutritionWeekUi): Markup {
   const place = week.workspace && `${nutritionWeekKey(week.workspace)} ${state.selectedDayDate}`
-  return html`<details class="card" data-nutrition-week-detail="tools" data-keep="tools ${place}">
+  const draft = getNutritionWeekDayDraft(week, state.selectedDayDate)
+  const isDayFilled = draft !== null && countNamedDishes(draft) > 0
+  return html`<details class="card ${isDayFilled && 'is-last'}" data-nutrition-week-detail="tools" data-keep="tools ${place}">
     <summary>Шаблоны и импорт</summary>
     <div class="stack">
       ${renderTemplates(state, week)}

@@ -61,8 +61,8 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
       html`<p class="note">Сохранённые правки доступны локально. Для проверки версий и сохранения подключитесь к серверу и обновите неделю.</p>`
     }
     ${renderNutritionWeekDay(state, nutritionUi, workspace, canteens)}
-    <p class="muted">Семь дней для одного спортсмена. Сохранение создаёт только черновики: отправка столовой и публикация спортсмену выполняются отдельно.</p>
-    <footer class="save-bar">
+    <p class="muted is-last">Семь дней для одного спортсмена. Сохранение создаёт только черновики: отправка столовой и публикация спортсмену выполняются отдельно.</p>
+    <footer class="save-bar is-last ${Object.keys(workspace.drafts).length === 0 && 'is-unchanged'}">
       <span data-nutrition-week-dirty>${describeChangedDays(workspace)}</span>
       <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !canWrite)} data-nutrition-week-save>Сохранить неделю</button>
     </footer>
@@ -89,8 +89,8 @@ function renderChoice(
   const canTryAgain = state.isOnline && isUnread(week)
   const canteen = canteens.find(({ id }) => id === canteenId)
   const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
-  return html`<section class="card" aria-label="Выбор недели">
-    <label>Спортсмен <select ${lock} data-nutrition-week-athlete>
+  return html`<section aria-label="Выбор недели">
+    <label><span class="for-readers">Спортсмен</span> <select ${lock} data-nutrition-week-athlete>
       ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
       ${renderAthleteSelectOptions(state, athleteId)}
     </select></label>
