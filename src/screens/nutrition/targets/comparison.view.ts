@@ -28,19 +28,19 @@ export function renderNutritionDailyComparison({
   target,
 }: NutritionDailyComparison): Markup {
   return html`<details data-keep="comparison" data-nutrition-daily-comparison>
-    <summary><span><span class="kicker">Сопоставление</span><br>Цель · меню · факт</span></summary>
+    <summary><span><span class="for-readers">Сопоставление</span> Цель · меню · факт</span></summary>
     <p class="muted">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
     <div class="rows">${getSetNutrients(target).map(
       ({
         key,
         label,
         unit,
-      }) => html`<div class="comparison" data-nutrition-daily-comparison-nutrient="${key}">
+      }) => html`<div class="tiles is-four" data-nutrition-daily-comparison-nutrient="${key}">
         <strong>${label}</strong>
-        <span>Цель: ${formatNutritionNumber(target[key])} ${unit}</span>
-        <span class="measure">План меню: ${formatNutritionAggregateValue(planned, key, unit)}
+        <span class="tile">Цель: ${formatNutritionNumber(target[key])} ${unit}</span>
+        <span class="tile">План меню: ${formatNutritionAggregateValue(planned, key, unit)}
           <span class="meter is-planned" style="--value: ${getShare(planned, key, target[key])}"></span></span>
-        <span class="measure">Факт: ${formatNutritionAggregateValue(actual, key, unit)}
+        <span class="tile">Факт: ${formatNutritionAggregateValue(actual, key, unit)}
           <span class="meter" style="--value: ${getShare(actual, key, target[key])}"></span></span>
       </div>`,
     )}</div>

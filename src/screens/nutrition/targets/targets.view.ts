@@ -25,39 +25,43 @@ export function renderCoachNutritionDailyTarget(
   const { comparison, publishedVersion, target } = projection
   const current = getCurrentNutritionDailyTargetVersion(target)
   const olderPublished = publishedVersion?.version === current?.version ? null : publishedVersion
-  return html`<article class="card" data-nutrition-daily-target-card>
+  const isPublished = current?.status === 'published'
+  const actions = target && current && renderActions(state, projection, target, current)
+  const outcome = comparison
+    ? renderNutritionDailyComparison(comparison)
+    : html`<p class="muted">После публикации сохраните новую версию рациона${isInWeek && ' на дневном экране'}: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
+  return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
     <header class="card-head">
-      <p class="kicker">Цель тренера на ${formatDate(state.selectedDayDate)}</p>
-      <h3>Энергия и макронутриенты</h3>
-      <p>Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
+      <p class="tile is-text"><strong>Цель тренера</strong> <span class="for-readers">на ${formatDate(state.selectedDayDate)}</span></p>
+      <h3 class="for-readers">Энергия и макронутриенты</h3>
+      <p class="${isPublished && 'for-readers'}">Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
       ${renderNutritionDailyTargetStatus(current)}
     </header>
     ${
       olderPublished &&
       html`<p class="note is-info">Спортсмену видна опубликованная версия ${olderPublished.version}. Новая версия пока остаётся черновиком.</p>`
     }
-    ${current?.status === 'published' ? renderPublished(state, projection, current) : renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}
-    ${target && current && renderActions(state, projection, target, current)}
     ${
-      comparison
-        ? renderNutritionDailyComparison(comparison)
-        : html`<p class="muted">После публикации сохраните новую версию рациона${isInWeek && ' на дневном экране'}: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
+      isPublished
+        ? html`${renderNutritionDailyTargetValues(current.values)}
+          <div>${renderChange(state, projection, current, actions)}${outcome}</div>`
+        : html`${renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}${actions}${outcome}`
     }
   </article>`
 }
 
-/** The athlete has it: the coach's next step is the menu, and the form steps back. */
-function renderPublished(
+/** Renders the form and the actions of a published target collapsed, because the coach's next step is the menu. */
+function renderChange(
   state: TargetState,
   projection: NutritionDailyTargetProjection,
   version: NutritionDailyTargetVersion,
+  actions: Markup | null,
 ): Markup {
-  return html`
-    ${renderNutritionDailyTargetValues(version.values)}
-    <details data-keep="daily-target change ${version.id}">
-      <summary>Изменить цель</summary>
-      ${renderNutritionDailyTargetForm(state, projection, version)}
-    </details>`
+  return html`<details data-keep="daily-target change ${version.id}">
+    <summary>Изменить цель</summary>
+    ${renderNutritionDailyTargetForm(state, projection, version)}
+    ${actions}
+  </details>`
 }
 
 const STATUSES = new Map([
