@@ -82,8 +82,9 @@ function renderNoAthlete(state: AppState): Markup {
 }
 
 function renderNoOrder(hasKitchen: boolean): Markup {
+  // The empty menu below says the same.
   return hasKitchen
-    ? renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')
+    ? html`<div class="for-readers">${renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')}</div>`
     : renderEmpty(
         'Меню ещё не назначено',
         'Личный план можно назначить на сайте KALDRIN без подключения столовой. Для просмотра другой даты откройте «Неделя».',

@@ -55,9 +55,9 @@ export function renderCoachNutritionOrder(
   const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
       <header class="card-head">
-        <p class="kicker">${canteen?.name || 'Столовая'} · ${formatDate(order.serviceDate)}</p>
-        <h3>${athleteName}</h3>
-        ${renderNutritionStatus(current.status)}
+        <p class="tile is-text"><strong>${canteen?.name || 'Столовая'}</strong> <span class="for-readers">· ${formatDate(order.serviceDate)}</span></p>
+        <h3 class="for-readers">${athleteName}</h3>
+        <span class="for-readers">${renderNutritionStatus(current.status)}</span>
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
       ${!held && current.version !== order.publishedVersion && renderTooLate(projection)}
