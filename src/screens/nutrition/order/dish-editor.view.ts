@@ -37,8 +37,10 @@ export function renderNutritionCoachItemEditor(
   const catalog = nutritionUi.catalogs.get(canteenId)?.catalog
   const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes, catalog)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
-    ${renderCatalogChoice(item, canteenId, catalog)}
-    <label>Блюдо<input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+    <div class="dish-name stack">
+      ${renderCatalogChoice(item, canteenId, catalog)}
+      <label><span class="${item.name && 'for-readers'}">Блюдо</span><input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+    </div>
     <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
       <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
@@ -75,18 +77,20 @@ export function renderNutritionDishWarnings(
   )
 }
 
+/** Renders the choice as a chevron in the name of the dish, or with its label if there is no name yet. */
 function renderCatalogChoice(
-  { catalogRecipeVersionId: chosenId, id }: NutritionCoachDraftItem,
+  { catalogRecipeVersionId: chosenId, id, name }: NutritionCoachDraftItem,
   canteenId: string,
   catalog: NutritionRecipeCatalog | undefined,
 ): Markup {
   const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
   const isUnavailable = chosenId && !choices.some(({ version }) => version.id === chosenId)
-  return html`<label>Проверенная рецептура каталога<select data-nutrition-catalog-recipe>
+  const isInName = name !== '' && !isUnavailable
+  return html`<label class="${!isUnavailable && 'picker'} ${isInName && 'is-in-field'}"><span class="${isInName && 'for-readers'}">Проверенная рецептура каталога</span><select data-nutrition-catalog-recipe>
       <option value="">Ручной ввод / прежняя рецептура</option>
       ${isUnavailable && html`<option value="${chosenId}" selected disabled>Выбранная версия сейчас недоступна — обновите каталог</option>`}
       ${choices.map(({ version: { id: versionId, name, version } }) => html`<option value="${versionId}" ${versionId === chosenId && 'selected'}>${name} · версия ${version}</option>`)}
-    </select>${catalog && html`<small class="muted">В список входят только версии со статусом «Проверено».</small>`}</label>
+    </select>${catalog && html`<small class="for-readers">В список входят только версии со статусом «Проверено».</small>`}</label>
     ${!catalog && html`<button class="text-action" type="button" data-keep="catalog for ${id}" data-nutrition-recipe-load-for-canteen="${canteenId}">Загрузить каталог столовой</button>`}`
 }
 

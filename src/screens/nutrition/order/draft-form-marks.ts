@@ -4,6 +4,7 @@ import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../type
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
+import { describeNutritionRestrictions } from './order-editor.view'
 
 /** Puts right in place what a keystroke in a menu has changed around it. */
 export function showNutritionDraftChange(
@@ -20,6 +21,10 @@ export function showNutritionDraftChange(
   }
   const note = form.querySelector<HTMLElement>('[data-nutrition-dirty-note]')
   if (note) note.hidden = false
+  const saveBars = (form.closest('[data-nutrition-week]') ?? form).querySelectorAll('.save-bar')
+  for (const bar of saveBars) bar.classList.remove('is-unchanged')
+  const restrictions = form.querySelector('[data-nutrition-chosen-restrictions]')
+  if (restrictions) restrictions.textContent = describeNutritionRestrictions(draft.kitchenRestrictionCodes)
 
   const dish = changed.closest<HTMLElement>('[data-nutrition-draft-item]')
   const isAboutAll = changed.matches('[data-nutrition-kitchen-restriction]')

@@ -37,7 +37,7 @@ export function renderNutritionCoachMealFields(
 ): Markup {
   return html`<header class="card-head">
       <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${formatCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
-      <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
+      <button class="text-action" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}><small>Удалить приём</small></button>
     </header>
     <div class="fields has-figure">
       <label>Название<input data-nutrition-meal-field="label" value="${label}" maxlength="${MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH}" required></label>

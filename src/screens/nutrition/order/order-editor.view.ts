@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { isNutritionOrderInForce } from '../../../lib/nutrition/day/day-rules'
+import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
 import { NUTRITION_RESTRICTIONS_UNREAD, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import {
   findRestrictionsWeek,
@@ -53,25 +54,25 @@ export function renderNutritionCoachEditor(
     <header class="card-head">
       <p class="kicker">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
       <h3>Задание столовой</h3>
-      <p>Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
-      <p>Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
+      <p class="for-readers">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
     </header>
+    <p class="muted is-last">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     ${warning}
     ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, nutrition, state.isBusy)}
     <fieldset class="stack" ${lock}>
-      ${renderRestrictions(codes, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
+      ${renderRestrictions(draft, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
       ${renderPrivateNotes(draft)}
       ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, nutritionUi, codes))}
       ${renderNewMeal(key)}
       ${renderConfirmations(draft)}
     </fieldset>
-    <p class="note is-warning" data-nutrition-dirty-note ${!isHeld && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
-    <div class="actions" ${isOfWeek && 'hidden'}>
+    <p class="note is-warning is-last" data-nutrition-dirty-note ${!isHeld && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
+    <footer class="save-bar is-last ${!isHeld && 'is-unchanged'}" ${isOfWeek && 'hidden'}>
       <button class="primary-action" ${lockWhileBusy(false, isLocked || draft.hasVersionConflict, state.isOnline)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
       ${canCancel(draft, isHeld, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
-    </div>
+    </footer>
   </form>`
 }
 
@@ -100,7 +101,7 @@ function renderNextVersion(
     order && isNutritionOrderInForce(order)
       ? 'Действующая версия останется в работе до принятия новой.'
       : 'После сохранения столовая не увидит рацион, пока вы его не отправите.'
-  return html`<p class="note">Будет создан черновик версии ${baseVersion + 1}. ${meanwhile}</p>`
+  return html`<p class="muted is-last">Будет создан черновик версии ${baseVersion + 1}. ${meanwhile}</p>`
 }
 
 /** A kitchen that is not in the list stays chosen: the menu must not move to the first one in silence. */
@@ -156,20 +157,29 @@ function renderKnown(known: KnownRestrictions | null, isOnline: boolean): Markup
   return html`<p class="note is-warning" role="status" data-nutrition-restrictions-hint>${text}</p>`
 }
 
+/** Names the checked restrictions, which stay visible while their checkboxes are collapsed. */
+export function describeNutritionRestrictions(codes: readonly string[]): string {
+  return codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+}
+
 /** A code of a newer application stays in the form unseen, so that no reading of it drops a restriction. */
 function renderRestrictions(
-  codes: readonly string[],
+  { key, kitchenRestrictionCodes: codes, sourceOrderId }: NutritionCoachDraft,
   unsupported: readonly string[],
   hint: Markup | null | undefined,
 ): Markup {
-  return html`<fieldset class="stack">
-    <legend>Ограничения для кухни</legend>
-    <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
+  const label = 'Ограничения для кухни'
+  const isReviewed = sourceOrderId && codes.length > 0
+  return html`<fieldset class="stack" aria-label="${label}">
+    <details data-keep="restrictions of ${key}" ${!isReviewed && 'open'}>
+      <summary><span>${label} <small data-nutrition-chosen-restrictions>${describeNutritionRestrictions(codes)}</small></span></summary>
+      <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
+      <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
+        code =>
+          html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
+      )}</div>
+    </details>
     ${hint}
-    <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
-      code =>
-        html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
-    )}</div>
     ${unsupported.length > 0 && html`<p class="note is-error" role="alert">Сервер вернул неподдерживаемое ограничение. Сохранение заблокировано: обновите приложение или обратитесь к администратору.</p>`}
     ${unsupported.map(code => html`<input type="checkbox" data-nutrition-kitchen-restriction="${code}" checked hidden>`)}
   </fieldset>`
@@ -177,7 +187,7 @@ function renderRestrictions(
 
 function renderPrivateNotes({ key, restrictionNotes }: NutritionCoachDraft): Markup {
   const label = 'Личная заметка тренера (столовая не видит)'
-  return html`<details data-keep="notes of ${key}" ${restrictionNotes && 'open'}>
+  return html`<details class="is-last" data-keep="notes of ${key}" ${restrictionNotes && 'open'}>
     <summary>${label}</summary>
     <textarea aria-label="${label}" data-nutrition-restrictions rows="3" maxlength="${MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH}" placeholder="Контекст только для тренера">${restrictionNotes}</textarea>
   </details>`
@@ -208,7 +218,7 @@ function renderNewMeal(key: string): Markup {
 
 function renderConfirmations(draft: NutritionCoachDraft): Markup {
   const { allergensConfirmed, recipesConfirmed, restrictionsConfirmed } = draft
-  return html`<fieldset>
+  return html`<fieldset class="is-last">
     <legend>Проверка тренера перед отправкой</legend>
     ${renderNutritionDraftCheckbox('restrictions', 'Ограничения спортсмена сверены', restrictionsConfirmed)}
     ${renderNutritionDraftCheckbox('recipes', 'Рецептуры и их версии сверены', recipesConfirmed)}
