@@ -82,7 +82,7 @@ function renderNoAthlete(state: AppState): Markup {
 }
 
 function renderNoOrder(hasKitchen: boolean): Markup {
-  // The empty menu below says the same.
+  // Only for screen readers, because the new menu below shows the same.
   return hasKitchen
     ? html`<div class="for-readers">${renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')}</div>`
     : renderEmpty(

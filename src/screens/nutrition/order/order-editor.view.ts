@@ -52,7 +52,7 @@ export function renderNutritionCoachEditor(
   const known = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
   return html`<form class="card" ${renderIdentity(draft)}>
     <header class="card-head">
-      <p class="kicker">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
+      <p class="kicker ${sourceOrderId && 'for-readers'}">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
       <h3>Задание столовой</h3>
       <p class="for-readers">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
     </header>
@@ -173,13 +173,15 @@ function renderRestrictions(
   return html`<fieldset class="stack" aria-label="${label}">
     <details data-keep="restrictions of ${key}" ${!isReviewed && 'open'}>
       <summary><span>${label} <small data-nutrition-chosen-restrictions>${describeNutritionRestrictions(codes)}</small></span></summary>
-      <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
-      <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
-        code =>
-          html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
-      )}</div>
+      <div class="stack">
+        <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
+        ${hint}
+        <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
+          code =>
+            html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
+        )}</div>
+      </div>
     </details>
-    ${hint}
     ${unsupported.length > 0 && html`<p class="note is-error" role="alert">Сервер вернул неподдерживаемое ограничение. Сохранение заблокировано: обновите приложение или обратитесь к администратору.</p>`}
     ${unsupported.map(code => html`<input type="checkbox" data-nutrition-kitchen-restriction="${code}" checked hidden>`)}
   </fieldset>`
