@@ -2,6 +2,7 @@ import { isRecord } from '../lib/guards'
 import { translateApiErrorMessage } from '../lib/server-messages'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
+const MAX_DURATION_MS = 120_000
 export const TIME_OUT_MESSAGE = 'Сервер не ответил вовремя. Проверьте интернет и повторите действие.'
 
 /** A failed request, with a message that can be shown to the user. */
@@ -151,13 +152,15 @@ export class ServerConnection {
     }
   }
 
+  /** Like `request`, but rejects if the response isn't complete after two minutes. */
   protected send<Result = unknown>(
     method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
     path: string,
     body?: object,
     options?: RequestOptions,
   ): Promise<Result> {
-    return this.request(path, { ...options, method, ...(body && { body: JSON.stringify(body) }) })
+    const init = { ...options, method, ...(body && { body: JSON.stringify(body) }) }
+    return endInTime(this.request<Result>(path, init))
   }
 
   private buildHeaders(options: RequestOptions): Headers {
@@ -186,6 +189,26 @@ export class ServerConnection {
     } catch {
       // An error in the listener must not make the request fail.
     }
+  }
+}
+
+/**
+ * Rejects if the request takes longer than the limit. The request's own timeout is not enough: it ends when the
+ * headers of the response arrive, and the body may never follow.
+ */
+export async function endInTime<Result>(
+  request: Promise<Result>,
+  limitMs = MAX_DURATION_MS,
+): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<never>((_, reject) => {
+    const error = new MobileApiError(TIME_OUT_MESSAGE, null)
+    timer = setTimeout(reject, limitMs, error)
+  })
+  try {
+    return await Promise.race([request, limit])
+  } finally {
+    clearTimeout(timer)
   }
 }
 

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { MobileApiError, TIME_OUT_MESSAGE } from '../api/request'
+import { endInTime, MobileApiError } from '../api/request'
 import { getHealthSyncRetryDelayMs } from '../integrations/health-sync-reliability'
 import { isRecord } from '../lib/guards'
 import {
@@ -33,7 +33,6 @@ export interface WriteOutcome {
 }
 
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
-const SEND_LIMIT_MS = 120_000
 
 /** Translates the stored error, because older app versions stored the original text of the server. */
 export function normalizePendingAction(action: PendingSyncAction): PendingSyncAction {
@@ -81,23 +80,6 @@ function readAcceptedRecord({ kind, body }: PendingSyncAction, response: unknown
   if (kind === 'readiness' && isReadinessEntry(entry)) return { entry }
   if (kind === 'coach-diary' && isDiaryEntry(entry)) return { coachEntry: entry }
   return {}
-}
-
-/**
- * Rejects if the request takes longer than the limit. The request's own timeout is not enough: it ends when the
- * headers of the response arrive, and the body may never follow.
- */
-export async function endInTime<Result>(request: Promise<Result>, limitMs = SEND_LIMIT_MS): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<never>((_, reject) => {
-    const error = new MobileApiError(TIME_OUT_MESSAGE, null)
-    timer = setTimeout(reject, limitMs, error)
-  })
-  try {
-    return await Promise.race([request, limit])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 /**

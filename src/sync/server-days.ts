@@ -1,12 +1,12 @@
 import { readList, readPlans, readRecord } from '../api/answers'
 import type { MobileApiClient } from '../api/client'
 import { path, withQuery } from '../api/paths'
+import { endInTime } from '../api/request'
 import { getPlanSessionsWithHistory } from '../lib/training/plans/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
 import type { BaseRecord, PendingSyncAction } from '../types/sync'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../types/training'
 import type { DayRecords } from './replaced-records'
-import { endInTime } from './send-action'
 
 const NO_RECORDS: DayRecords = {
   coachDiaryEntries: [],

@@ -59,6 +59,22 @@ it('a kitchen accepts a changed menu and hands out the meals that are due, each 
   expect([error(app), message(app)]).toEqual(['', 'Выдача этого приёма пищи уже отмечена.'])
 })
 
+it.each([
+  ['accepts an order', '[data-nutrition-accept]', ACCEPT],
+  ['reads the day after an order', '[data-nutrition-accept]', DAY],
+  ['reads the day before a meal', HAND_OUT, DAY],
+])(
+  'lets a canteen go on after two minutes if the response stalls that %s',
+  async (_case, button, request) => {
+    const app = await startApp({ as: 'canteen' })
+    app.server.stall(request)
+    await app.press(button)
+    expect(app.has(HAND_OUT)).toBe(false)
+    await app.wait(121_000)
+    expect(app.has(HAND_OUT)).toBe(true)
+  },
+)
+
 it('a kitchen never has the words of a coach to an athlete, whatever the server sends', async () => {
   const app = await openKitchen(day => {
     for (const meal of day.orders.flatMap(({ meals }) => meals)) {

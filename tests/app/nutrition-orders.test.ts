@@ -54,6 +54,15 @@ it('a menu can be sent with the first press after the network is back, also from
   expect(app.find(SAVE)).toMatchObject({ disabled: false })
 })
 
+it('saves a menu after two minutes if a response with the restrictions of other menus stalls', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  app.server.stall('GET /nutrition/week')
+  await app.press(SAVE)
+  await app.wait(121_000)
+  expect(app.text('.status-message')).toBe('Черновик рациона создан.')
+})
+
 it('a menu that a recipe out of use has stopped goes on with the fresh catalog', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)

@@ -1,5 +1,5 @@
 import { MobileApiClient } from '../../api/client'
-import { DEFAULT_REQUEST_TIMEOUT_MS, MobileApiError, type RequestOutcome } from '../../api/request'
+import { DEFAULT_REQUEST_TIMEOUT_MS, endInTime, MobileApiError, type RequestOutcome } from '../../api/request'
 import {
   confirmMobileSessionIdentity,
   isMobileSessionIdentity,
@@ -8,7 +8,6 @@ import {
 import { readErrorText } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
 import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
-import { endInTime } from '../../sync/send-action'
 import type { MobileConnectionState, MobileUser } from '../../types/session'
 import { captureSignIn, type SignIn } from '../common/sign-in'
 import { mobileConnectionStatus } from './connection.view'

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../../api/client'
-import { MobileApiError } from '../../api/request'
+import { endInTime, MobileApiError } from '../../api/request'
 import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
@@ -8,7 +8,6 @@ import { getDeviceWorkoutLinkGroupForTarget } from '../../lib/device-health/work
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
 import { isWorkoutLink } from '../../storage/sound-snapshot'
-import { endInTime } from '../../sync/send-action'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
 import { beginConfirmedWrite, type ConfirmedWrite, describeSubject } from '../common/confirmed-write'

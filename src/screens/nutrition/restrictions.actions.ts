@@ -1,3 +1,4 @@
+import { endInTime } from '../../api/request'
 import { addDays, formatShortDate } from '../../lib/dates'
 import { keepDifferent } from '../../lib/lists'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
@@ -141,7 +142,7 @@ export class RestrictionActions {
         [...canteens].map(async id => {
           const startDate = addDays(week.startDate, offset * DAYS_OF_WEEK)
           const identity = { ...week, canteenId: id, startDate }
-          const answer = await api.loadNutritionWeek(identity).catch(() => null)
+          const answer = await endInTime(api.loadNutritionWeek(identity)).catch(() => null)
           return readNutritionWeek(answer?.nutritionWeek, identity)
         }),
       )

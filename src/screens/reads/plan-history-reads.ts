@@ -1,3 +1,4 @@
+import { endInTime } from '../../api/request'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { html, type Markup, setMarkup } from '../../lib/markup'
@@ -8,7 +9,6 @@ import {
   mergeAssignedPlanHistoryPage,
 } from '../../storage/plan-history'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
-import { endInTime } from '../../sync/send-action'
 import type { MobileUser } from '../../types/session'
 import type { AssignedPlanHistoryPage, HistoryCoverage } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'

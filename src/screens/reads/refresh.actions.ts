@@ -1,3 +1,4 @@
+import { endInTime } from '../../api/request'
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { formatDateTime, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
@@ -12,7 +13,6 @@ import {
   normalizeMobileDataSnapshot,
   upsertCoachAiReviewHistory,
 } from '../../storage/snapshot'
-import { endInTime } from '../../sync/send-action'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'

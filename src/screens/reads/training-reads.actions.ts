@@ -1,3 +1,4 @@
+import { endInTime } from '../../api/request'
 import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
@@ -5,7 +6,6 @@ import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage
 import { getKnownPlans } from '../../lib/training/training-records'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { mergeTrainingData } from '../../storage/training-data'
-import { endInTime } from '../../sync/send-action'
 import type { MobileUser } from '../../types/session'
 import type {
   MobileDataSnapshot,

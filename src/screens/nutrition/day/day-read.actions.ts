@@ -1,3 +1,4 @@
+import { endInTime } from '../../../api/request'
 import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { getMatchingNutritionDay, getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
@@ -46,7 +47,7 @@ export class DayReadActions {
     try {
       const athleteId = isCoachRole(session.user.role) ? selectedAthleteId : null
       const { nutrition = null } =
-        (await operation.owner.api.loadNutritionDay(selectedDayDate, athleteId)) ?? {}
+        (await endInTime(operation.owner.api.loadNutritionDay(selectedDayDate, athleteId))) ?? {}
       showEnd()
       if (!isCurrent()) {
         operation.end()

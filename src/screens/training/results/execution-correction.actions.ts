@@ -1,3 +1,4 @@
+import { endInTime } from '../../../api/request'
 import { readCheckbox, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
@@ -5,7 +6,6 @@ import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { hasSameFigures } from '../../../sync/replaced-records'
-import { endInTime } from '../../../sync/send-action'
 import { ServerDays } from '../../../sync/server-days'
 import type {
   ActualFigures,
