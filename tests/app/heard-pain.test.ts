@@ -165,7 +165,7 @@ it('leaves an athlete the report that is being written when the plan is taken of
   await app.wait(70_000)
   expect(app.text('main')).toContain('Отчёт сохранён')
   await app.press('[data-screen=dashboard]')
-  expect(app.text('.readiness-card')).toMatch(/Выполнено/)
+  expect(app.text('.home-card')).toMatch(/Выполнено/)
 })
 
 const ROW = '[data-coach-inbox-athlete=athlete-artyom]'

@@ -125,7 +125,7 @@ it('says on a morning without a network that only the results of the loaded plan
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
   app.server.isConnected = false
   await app.open()
-  expect(app.text('.readiness-card h3')).toBe('Отметки не загружены')
+  expect(app.text('.home-card h3')).toBe('Отметки не загружены')
   await app.press('.bottom-nav [data-screen=results]')
   expect(app.text('.session-card .chip')).toBe('Отметки не загружены')
   expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')

@@ -258,8 +258,8 @@ function readAthleteScreens(shown: Shown): Record<string, Answer> {
   const day = textOf(results, '[data-execution-plan-group] > summary') ?? ''
   return {
     Главная: {
-      status: textOf(home, '.readiness-card h3'),
-      done: /выполнение (\S+)/.exec(textOf(home, '.readiness-card') ?? '')?.[1],
+      status: textOf(home, '.home-card h3'),
+      done: /выполнение (\S+)/.exec(textOf(home, '.home-card') ?? '')?.[1],
     },
     Факт: { done: /(\d+\/\d+) отмечено/.exec(day)?.[1] ?? '-' },
   }
