@@ -1,42 +1,53 @@
+/**
+ * Coverage: when each kind of data was last loaded from the server, by athlete and date (`trainingCoverage`).
+ * With it, screens can tell "there is no data" from "not loaded yet".
+ */
 import type { HasSnapshot, MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import type { AssignedPlan } from '../../types/training'
 import type { CoachDayData, CoachDaySummary, ExecutionDaySummary } from '../../types/training-day'
 import { todayValue } from '../dates'
 
 /**
- * What the phone reads of an athlete's day. What watches and health stores have measured comes as one, and which
- * workouts are tied to the plan comes with it or alone.
+ * A kind of data about one day of an athlete. "devices" is everything from watches and health stores,
+ * including the links between workouts and plans. "links" is only these links, which can also be loaded
+ * alone.
  */
 export type DayPart = TrainingDomain | 'devices' | 'links'
 
-/** All that is known of a day goes by these. */
+/** All kinds of data about a day. The links are part of "devices". */
 export const DAY_PARTS: readonly DayPart[] = ['plans', 'execution', 'readiness', 'diary', 'devices']
 
 type Coverage = NonNullable<MobileDataSnapshot['trainingCoverage']>
 
-/** Marks that the list of the coach's athletes has been read. */
+/** The coverage key for the list of the coach's athletes. */
 export const TEAM_KEY = JSON.stringify(['team'])
-/** Of a day to come there is nothing to read. */
-const HAPPENED_PARTS: ReadonlySet<DayPart> = new Set<DayPart>(['execution', 'readiness', 'devices', 'links'])
+/** These kinds of data don't exist for future days, so they need not be loaded. */
+const KINDS_WITHOUT_FUTURE: ReadonlySet<DayPart> = new Set<DayPart>([
+  'execution',
+  'readiness',
+  'devices',
+  'links',
+])
 
 /**
- * Whether these parts of an athlete's day have been read, so that what the phone lacks of them does not exist. A past
- * day must have been read after it was over: who had not reported by noon may have done so in the evening.
+ * True if these kinds of data about an athlete's day are loaded and complete. Data of today must have been
+ * loaded today. Data of a past day must have been loaded after that day, because reports may have arrived in
+ * its evening.
  */
 export function isDayRead(
   { data }: HasSnapshot,
   athleteId: string | null | undefined,
   date: string,
-  ...parts: DayPart[]
+  ...kinds: DayPart[]
 ): boolean {
   if (!athleteId) return false
   const coverage = data.trainingCoverage ?? {}
   const today = todayValue()
-  return parts.every(part => {
-    if (part === 'plans') return arePlansRead(coverage, athleteId, date)
-    if (date > today && HAPPENED_PARTS.has(part)) return true
-    if (part === 'links' && isDayRead({ data }, athleteId, date, 'devices')) return true
-    const readOn = toDay(coverage[getDayKey(athleteId, part, date)])
+  return kinds.every(kind => {
+    if (kind === 'plans') return arePlansLoaded(coverage, athleteId, date)
+    if (date > today && KINDS_WITHOUT_FUTURE.has(kind)) return true
+    if (kind === 'links' && isDayRead({ data }, athleteId, date, 'devices')) return true
+    const readOn = toDay(coverage[getDayKey(athleteId, kind, date)])
     if (readOn === null) return false
     return date < today ? readOn > date : readOn === today || date > today
   })
@@ -47,37 +58,44 @@ export type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
 }
 
 /**
- * Whether it is known how an athlete's day went. That nothing was planned or done is known only of what has been read;
- * what nobody has reported may have been confirmed by a watch.
+ * True if enough data is loaded to tell how an athlete's day went. If a day seems to have no plan, the plans
+ * must be loaded. If it seems missed, a report or a device workout may show the opposite, so these must be
+ * loaded.
  */
 export function isOutcomeKnown(state: HasSnapshot, { athleteId, date, plans, summary }: DayOutcome): boolean {
   if (plans.length === 0) return isDayRead(state, athleteId, date, 'plans')
   return summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'links')
 }
 
-/** Of a day gone by, reports that nobody has read may hold whatever it seems to lack. */
+/**
+ * Like `isOutcomeKnown`, but for a plan in the history. A partly done day also needs its reports, because one
+ * that isn't loaded yet may complete it.
+ */
 export function isPastOutcomeKnown(
   state: HasSnapshot,
   { athleteId, day }: AssignedPlan,
   { completenessPercent, completion, status }: ExecutionDaySummary,
 ): boolean {
   if (status === 'completed' || completion.totalCount === 0) return true
-  const parts: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
-  return isDayRead(state, athleteId, day.dayDate, ...parts)
+  const kinds: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
+  return isDayRead(state, athleteId, day.dayDate, ...kinds)
 }
 
-/** Whether these parts of the day have been read for the whole team; nobody's are before the team itself is known. */
-export function isTeamDayRead(state: HasSnapshot, date: string, ...parts: DayPart[]): boolean {
+/**
+ * True if these kinds of data are loaded for all athletes of the coach. False until the list of athletes is
+ * loaded.
+ */
+export function isTeamDayRead(state: HasSnapshot, date: string, ...kinds: DayPart[]): boolean {
   const { athletes } = state.data
-  return isTeamRead(state) && athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...parts))
+  return isTeamRead(state) && athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...kinds))
 }
 
-/** Whether it is known who the athletes of the coach are. */
+/** True if the list of the coach's athletes is loaded. */
 export function isTeamRead({ data }: HasSnapshot): boolean {
   return data.athletes.length > 0 || data.trainingCoverage?.[TEAM_KEY] !== undefined
 }
 
-/** Whether the starts of an athlete have been read; they do not go by day. */
+/** True if the athlete's competitions are loaded. One request loads them for all dates. */
 export function areStartsRead({ data }: HasSnapshot, athleteId: string | null | undefined): boolean {
   return Boolean(athleteId && data.trainingCoverage?.[getStartsKey(athleteId)])
 }
@@ -86,18 +104,24 @@ export function getStartsKey(athleteId: string): string {
   return JSON.stringify([athleteId, 'starts'])
 }
 
-/** Names what one read covers: the active plans of an athlete are one list, everything else goes by day. */
+/**
+ * Returns the coverage key of one request. The list of active plans has a key of its own, everything else a
+ * key with the date.
+ */
 export function getTrainingDomainKey(scope: TrainingDataScope, domain: TrainingDomain): string {
   const slice = domain === 'plans' && scope.planMode === 'active' ? 'active' : scope.entryDate
   return getDayKey(scope.athleteId, domain, slice)
 }
 
-export function getDayKey(athleteId: string, part: DayPart, date: string): string {
-  return JSON.stringify([athleteId, part, date])
+export function getDayKey(athleteId: string, kind: DayPart, date: string): string {
+  return JSON.stringify([athleteId, kind, date])
 }
 
-/** The list of active plans names all that lie ahead on the day on which it is read. */
-function arePlansRead(coverage: Coverage, athleteId: string, date: string): boolean {
+/**
+ * True if the plans of this date are loaded, alone or with the list of active plans. The list contains the
+ * plans from its loading date on.
+ */
+function arePlansLoaded(coverage: Coverage, athleteId: string, date: string): boolean {
   const activeOn = toDay(coverage[getDayKey(athleteId, 'plans', 'active')])
   return (
     coverage[getDayKey(athleteId, 'plans', date)] !== undefined || (activeOn !== null && activeOn <= date)
@@ -109,19 +133,22 @@ function toDay(readAt: string | undefined): string | null {
   return Number.isNaN(time) ? null : todayValue(new Date(time))
 }
 
-/** For data that is let go of to save room: its days count as never read. */
+/** Returns the coverage without data that is deleted to save storage, which then counts as not loaded. */
 export function forgetReads(
   coverage: Coverage | undefined,
-  isForgotten: (part: string, date: string) => boolean,
+  isForgotten: (kind: string, date: string) => boolean,
 ): Coverage {
   const kept = Object.entries(coverage ?? {}).filter(([key]) => {
-    const [, part = '', date = ''] = key.match(DAY_KEY) ?? []
-    return !isForgotten(part, date)
+    const [, kind = '', date = ''] = key.match(DAY_KEY) ?? []
+    return !isForgotten(kind, date)
   })
   return Object.fromEntries(kept)
 }
 
-/** For plans ahead of which only these days are kept: the list of all that lie ahead is no longer known. */
+/**
+ * Returns the coverage for a snapshot that keeps the active plans of these days only. The key of the whole
+ * list is replaced by one key for each day.
+ */
 export function narrowActivePlans(coverage: Coverage | undefined, days: readonly string[]): Coverage {
   const kept = Object.entries(coverage ?? {}).flatMap(([key, readAt]) =>
     ACTIVE_KEY.test(key) ? days.map(day => [key.replace(ACTIVE_KEY, `"${day}"]`), readAt]) : [[key, readAt]],
@@ -130,5 +157,5 @@ export function narrowActivePlans(coverage: Coverage | undefined, days: readonly
 }
 
 const ACTIVE_KEY = /"active"\]$/
-/** The last two of the three texts in a key. */
+/** Matches the kind of data and the date at the end of a key. */
 const DAY_KEY = /"([a-zA-Z]+)","([\d-]+)"\]$/

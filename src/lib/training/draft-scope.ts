@@ -2,7 +2,7 @@ import type { FormDraftKind, FormDraftScope } from '../../types/form-draft'
 import type { MobileSession } from '../../types/session'
 import type { AssignedPlan } from '../../types/training'
 
-/** Where the unsent input of a form about a plan day is kept. */
+/** Returns the key under which the unsaved input of a form about a plan day is stored. */
 export function getPlanDraftScope(
   { apiBaseUrl, user }: Pick<MobileSession, 'apiBaseUrl' | 'user'>,
   { athleteId, day, id }: AssignedPlan,

@@ -29,14 +29,14 @@ export function getExerciseResult(
   return result?.exerciseResults?.find(row => row.assignedExerciseId === assignedExerciseId) ?? null
 }
 
-/** Newest first. */
+/** Returns the newest entries first. */
 export function getCoachDiaryEntriesForPlan(state: HasSnapshot, assignedPlanId: string): CoachDiaryEntry[] {
   return state.data.coachDiaryEntries
     .filter(entry => entry.assignedPlanId === assignedPlanId)
     .sort(compareNewestFirst)
 }
 
-/** In stored order; the entries of every athlete when none is named. */
+/** Returns the entries in stored order. If `athleteId` is missing, returns those of all athletes. */
 export function getCoachDiaryEntriesForAthlete(
   state: HasSnapshot,
   athleteId: string | null | undefined,
@@ -44,7 +44,7 @@ export function getCoachDiaryEntriesForAthlete(
   return state.data.coachDiaryEntries.filter(entry => !athleteId || entry.athleteId === athleteId)
 }
 
-/** Newest first; the entries of every athlete when none is named. */
+/** Returns the newest entries first. If `athleteId` is missing, returns those of all athletes. */
 export function getCoachDiaryEntriesForAthleteDate(
   state: HasSnapshot,
   athleteId: string | null | undefined,
@@ -54,7 +54,7 @@ export function getCoachDiaryEntriesForAthleteDate(
   return entries.filter(entry => !athleteId || entry.athleteId === athleteId).sort(compareNewestFirst)
 }
 
-/** Keeps one fact per plan and block, whatever id the replaced one had. */
+/** Adds a result to the list. It replaces the result of the same block, even if that has another id. */
 export function upsertExecutionResult(
   items: readonly ExecutionResult[],
   result: ExecutionResult,
@@ -69,7 +69,10 @@ export function upsertById<Item extends { id: string }>(items: readonly Item[], 
   return [item, ...items.filter(other => other.id !== item.id)]
 }
 
-/** Samples and raw files are the bulk of a workout; its link needs neither. */
+/**
+ * Returns the link without samples and raw data, which make up most of a workout and aren't needed for a
+ * link.
+ */
 export function compactDeviceWorkoutLinkForRuntime(link: DeviceWorkoutLink): DeviceWorkoutLink {
   return { ...link, workout: { ...link.workout, rawPayload: null, samples: [] } }
 }
@@ -94,7 +97,7 @@ export function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry
   return compareText(right.updatedAt, left.updatedAt)
 }
 
-/** Every plan on the phone, current and past. */
+/** Returns the current and the past plans. A plan can be in both lists. */
 export function getKnownPlans(snapshot: MobileDataSnapshot): AssignedPlan[] {
   return [...snapshot.assignedPlans, ...snapshot.assignedPlanHistory]
 }

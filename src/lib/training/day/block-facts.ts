@@ -1,7 +1,7 @@
 /**
- * Was it done, and how much of it? The one answer, which every screen asks for: from the plan, the athlete's report,
- * the coach's correction and the workouts of the watch. A report that still waits on the phone is laid over the
- * others first (`queued-reports.ts`).
+ * Works out how far each block and session of a plan was done, and with what load. Combines the plan, the
+ * athlete's reports, the coach's corrections and device workouts. All screens must use these functions, so
+ * that they show the same. Reports in the queue count only if the state comes from `withQueuedReports`.
  */
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AthleteSessionDiary } from '../../../types/diary'
@@ -47,30 +47,42 @@ import {
   roundLoad,
 } from './training-load'
 
-export interface HasTrainingFacts {
+export interface HasTrainingData {
   data: Pick<MobileDataSnapshot, 'deviceWorkoutLinks' | 'executionResults'>
 }
 
-/** One block of a plan day with what is known of it. */
+/** One block of a plan, how far it was done and with what load. */
 export interface BlockFact {
   item: ExecutionBlockItem
-  /** False for what asks for nothing: a block of a cancelled session, or one of a plan that was taken off undone. */
+  /**
+   * False if nothing is left to do: the session was cancelled, or the plan was archived before the block was
+   * done.
+   */
   isActive: boolean
-  /** Null when no report of this very block has come. */
+  /** Null if the block has not been reported. */
   result: ExecutionResult | null
   /**
-   * Null for a block that the report of its session leaves out, such as one that readiness had taken out of the day: it
-   * is neither done nor missing.
+   * Null if the session was reported without this block, for example because the block had been removed from
+   * the day for low readiness. Such a block is neither done nor missed.
    */
   status: ExecutionStatus | null
-  /** How far each exercise was done, by its id. */
+  /** The status of each exercise, by exercise id. */
   exercises: ReadonlyMap<string, ExecutionStatus>
-  /** "none" when nobody knows whether the block was done. */
+  /**
+   * Where `actualLoad` comes from. "none" if neither a report nor a device workout shows whether the block
+   * was done.
+   */
   source: LoadSource
-  /** The load was given and not worked out; of a block that was not done it is known to be none. */
+  /**
+   * True if the load was calculated from reported minutes and RPE, not estimated. Also true for a block that
+   * was reported as missed: its load is 0.
+   */
   isMeasured: boolean
   plannedLoad: number
-  /** The loads are not rounded: the minutes of a session are shared over its blocks, and only their sum is even. */
+  /**
+   * Not rounded, like the next two loads. The minutes of a session are divided among its blocks, and rounding
+   * each block would change the total.
+   */
   actualLoad: number
   reportedLoad: number
   confirmedLoad: number
@@ -81,65 +93,77 @@ export interface SessionFact {
   session: AssignedSession
   isActive: boolean
   status: ExecutionStatus
-  /** What the athlete wrote, with how far the session went as the coach has corrected it. */
+  /**
+   * The athlete's diary of this session. If `isCorrected`, its `completion` is the value that results from
+   * the coach's correction.
+   */
   diary: AthleteSessionDiary | null
-  /** A coach has set right whether the session was done. */
+  /** True if a coach's correction has changed whether the session counts as done. */
   isCorrected: boolean
   blocks: readonly BlockFact[]
 }
 
-/** Cancelled sessions stand in the list too: work that was done for them stays done. */
-export function readSessionFacts({ data }: HasTrainingFacts, plan: AssignedPlan): readonly SessionFact[] {
-  return factsByPlan(data.executionResults)(data.deviceWorkoutLinks)(plan)
+/**
+ * Returns all sessions of a plan. Cancelled sessions are included, because the work that was done for them
+ * still counts.
+ */
+export function getSessionExecutions({ data }: HasTrainingData, plan: AssignedPlan): readonly SessionFact[] {
+  return sessionExecutionsByPlan(data.executionResults)(data.deviceWorkoutLinks)(plan)
 }
 
-export function readSessionFact(state: HasTrainingFacts, plan: AssignedPlan, sessionId: string): SessionFact {
-  const fact = readSessionFacts(state, plan).find(({ session }) => session.id === sessionId)
-  if (!fact) throw new Error('The plan has no such session')
-  return fact
+export function readSessionFact(state: HasTrainingData, plan: AssignedPlan, sessionId: string): SessionFact {
+  const execution = getSessionExecutions(state, plan).find(({ session }) => session.id === sessionId)
+  if (!execution) throw new Error('The plan has no such session')
+  return execution
 }
 
-export function readBlockFacts(state: HasTrainingFacts, plan: AssignedPlan): readonly BlockFact[] {
-  return readSessionFacts(state, plan).flatMap(({ blocks }) => blocks)
+export function readBlockFacts(state: HasTrainingData, plan: AssignedPlan): readonly BlockFact[] {
+  return getSessionExecutions(state, plan).flatMap(({ blocks }) => blocks)
 }
 
-/** Whether anything is left of a plan: one that was taken off is there for what was done and reported of it. */
-export function isPlanLeft(state: HasTrainingFacts, plan: AssignedPlan): boolean {
-  return plan.status !== 'archived' || readSessionFacts(state, plan).some(isSessionLeft)
+/** False for an archived plan of which nothing was done or reported. Such a plan isn't shown. */
+export function isPlanLeft(state: HasTrainingData, plan: AssignedPlan): boolean {
+  return plan.status !== 'archived' || getSessionExecutions(state, plan).some(isSessionLeft)
 }
 
-/** The same of one of its sessions. */
+/** True if a block of the session is active or has been reported. */
 export function isSessionLeft({ blocks }: Pick<SessionFact, 'blocks'>): boolean {
   return blocks.some(({ isActive, result }) => isActive || result !== null)
 }
 
-/** Whether a coach has something to correct: only what was reported, and only where a session goes block by block. */
-export function isCorrectable(state: HasTrainingFacts, plan: AssignedPlan): boolean {
-  return readSessionFacts(state, plan).some(
+/**
+ * True if a coach can correct reports of this plan. Sessions that are reported as a whole can't be corrected,
+ * nor can cancelled ones.
+ */
+export function isCorrectable(state: HasTrainingData, plan: AssignedPlan): boolean {
+  return getSessionExecutions(state, plan).some(
     ({ blocks, isActive, session }) =>
       isActive && !isSessionLevelPlanUnit(session) && blocks.some(({ result }) => result !== null),
   )
 }
 
-/** Exercises where there are any, else blocks: a day, a plan and a session are all counted by this. */
-export function countDone(facts: readonly BlockFact[]): ExecutionDisplayCompletion {
-  const exercises = facts.flatMap(fact => [...fact.exercises.values()])
-  if (exercises.length === 0 && facts.length > 0) return countExecutionStatuses(getStatuses(facts), 'block')
-  const uncounted = getStatuses(facts.filter(fact => fact.exercises.size === 0))
+/**
+ * Counts exercises, or blocks if no block has exercises. Days, plans and sessions are all counted in this
+ * way.
+ */
+export function getCompletion(blocks: readonly BlockFact[]): ExecutionDisplayCompletion {
+  const exercises = blocks.flatMap(block => [...block.exercises.values()])
+  if (exercises.length === 0 && blocks.length > 0) return countExecutionStatuses(getStatuses(blocks), 'block')
+  const uncounted = getStatuses(blocks.filter(block => block.exercises.size === 0))
   const openCount = uncounted.filter(status => status !== 'completed').length
   return countExecutionStatuses(exercises, 'exercise', openCount)
 }
 
-/** Of the blocks that count. */
-export function getStatuses(facts: readonly BlockFact[]): ExecutionStatus[] {
-  return facts.flatMap(({ status }) => status ?? [])
+/** Skips blocks without a status: they don't belong to the report of their session. */
+export function getStatuses(blocks: readonly BlockFact[]): ExecutionStatus[] {
+  return blocks.flatMap(({ status }) => status ?? [])
 }
 
-const factsByPlan = remember((executionResults: ExecutionResult[]) =>
+const sessionExecutionsByPlan = remember((executionResults: ExecutionResult[]) =>
   remember((deviceWorkoutLinks: DeviceWorkoutLink[]) =>
     remember((plan: AssignedPlan): SessionFact[] => {
       const activeIds = new Set(plan.day.sessions.map(({ id }) => id))
-      const evidence = evidenceByDay(deviceWorkoutLinks)(plan)
+      const evidence = getDeviceEvidenceByDay(deviceWorkoutLinks)(plan)
       return getPlanSessionsWithHistory(plan).map(session => {
         const results = session.blocks.map(({ id }) =>
           getExecutionResultForBlock({ data: { executionResults } }, plan.id, id),
@@ -155,7 +179,7 @@ const factsByPlan = remember((executionResults: ExecutionResult[]) =>
           isDoneByDevice: isSessionDoneByDevice(evidence, session.blocks),
         }
         const blocks = session.blocks.map((block, index) =>
-          readBlockFact(context, block, results[index] ?? null),
+          buildBlockExecution(context, block, results[index] ?? null),
         )
         const status = summarizeExecutionStatuses(getStatuses(blocks))
         const isCorrected =
@@ -184,7 +208,7 @@ interface SessionContext {
   isDoneByDevice: boolean
 }
 
-function readBlockFact(
+function buildBlockExecution(
   { diary, evidence, isActive, isDoneByDevice, plan, session }: SessionContext,
   block: AssignedBlock,
   result: ExecutionResult | null,
@@ -196,8 +220,10 @@ function readBlockFact(
 
   const plannedLoad = getExecutionBlockPlannedLoad(block, result)
   const isRefuted = reported === 'missed'
-  const calculation = isRefuted ? NOTHING_DONE : getExecutionBlockLoadCalculation(block, result, plannedLoad)
-  const reportedLoad = isRefuted ? 0 : getExactLoad(result, calculation)
+  const calculation = isRefuted
+    ? MISSED_BLOCK_LOAD
+    : getExecutionBlockLoadCalculation(block, result, plannedLoad)
+  const reportedLoad = isRefuted ? 0 : getUnroundedLoad(result, calculation)
   const confirmedLoad = isRefuted ? 0 : plannedLoad * share
   const isMeasured = isRefuted || calculation.dataQuality === 'observed'
   const isDone = status === 'completed' || status === 'partial'
@@ -226,7 +252,8 @@ function readBlockFact(
             : 'none',
     isMeasured,
     plannedLoad,
-    // What the athlete has measured counts before the device, and the device before an estimate.
+    // A measured load counts as it is. An estimate counts only if it is higher than the load that devices
+    // confirm.
     actualLoad: isMeasured ? reportedLoad : Math.max(reportedLoad, confirmedLoad),
     reportedLoad,
     confirmedLoad,
@@ -234,8 +261,8 @@ function readBlockFact(
   }
 }
 
-/** Of a block that was not done, whatever figures its report still holds. */
-const NOTHING_DONE: TrainingLoadEstimate = {
+/** The load of a block that was reported as missed, even if its report still contains values. */
+const MISSED_BLOCK_LOAD: TrainingLoadEstimate = {
   internalLoad: 0,
   method: 'no_execution',
   dataQuality: 'missing',
@@ -251,14 +278,16 @@ const NOTHING_DONE: TrainingLoadEstimate = {
   },
 }
 
-/** The stored load of a block is rounded; where it comes from minutes and effort, these are exact. */
-function getExactLoad(result: ExecutionResult | null, calculation: TrainingLoadEstimate): number {
+/**
+ * Returns minutes × RPE without rounding if the load was calculated from them, otherwise the rounded load.
+ */
+function getUnroundedLoad(result: ExecutionResult | null, calculation: TrainingLoadEstimate): number {
   const load = pickActualLoad(result, calculation)
   const product = (result?.durationMinutes ?? 0) * (result?.rpe ?? 0)
   return roundLoad(product) === load ? product : load
 }
 
-const evidenceByDay = remember((links: DeviceWorkoutLink[]) => {
+const getDeviceEvidenceByDay = remember((links: DeviceWorkoutLink[]) => {
   const nameDay = (athleteId: string, day: string): string => `${athleteId} ${day}`
   const linksByDay = groupBy(links, ({ athleteId, workout }) => nameDay(athleteId, workout.entryDate))
   return ({ athleteId, day }: AssignedPlan): DeviceEvidence =>

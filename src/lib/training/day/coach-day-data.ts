@@ -11,7 +11,7 @@ import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { remember } from '../../remember'
 import { getExecutionDayNoteForGroups } from '../plans/day-notes'
 import { getExecutionPlanGroups } from '../plans/plan-selectors'
-import { type BlockFact, readBlockFacts, readSessionFacts } from './block-facts'
+import { type BlockFact, getSessionExecutions, readBlockFacts } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
 import { getPlansOfDay } from './day-facts'
@@ -19,8 +19,9 @@ import { getPlansOfDay } from './day-facts'
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 
 /**
- * Everything that is known of one athlete's day, from both sides and from the devices. A screen shows it in the
- * language of the phone; what leaves the phone names its own.
+ * Returns everything that is known about one athlete's day: plans, reports, readiness and device data. Texts
+ * are in the language of the phone. Pass `language` for data that is sent to the server, which must not
+ * depend on the phone.
  */
 export function getCoachDayCleanSummary(
   state: HasSnapshot,
@@ -28,9 +29,9 @@ export function getCoachDayCleanSummary(
   date: string,
   language = readinessLocale(),
 ): CoachDayData {
-  const days = daysOfSnapshot(state.data)
+  const days = getDayCache(state.data)
   const key = `${date} ${language} ${athleteId}`
-  const day = days.get(key) ?? readCoachDay(state, athleteId, date, language)
+  const day = days.get(key) ?? buildCoachDay(state, athleteId, date, language)
   days.set(key, day)
   return day
 }
@@ -40,10 +41,10 @@ export function hasReportedPain({ restrictions = [] }: Pick<CoachDayData, 'restr
   return restrictions.length > 0
 }
 
-/** Most renders show a day of the same snapshot again. */
-const daysOfSnapshot = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
+/** Caches the days of each snapshot, because most renders show the same day again. */
+const getDayCache = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
 
-function readCoachDay(
+function buildCoachDay(
   state: HasSnapshot,
   athleteId: string,
   date: string,
@@ -59,9 +60,9 @@ function readCoachDay(
     deviceWorkoutLinks.some(
       link => link.assignedPlanId === item.plan.id && link.assignedBlockId === item.block.id,
     )
-  const facts = groups
+  const executions = groups
     .flatMap(({ plan }) => readBlockFacts(state, plan))
-    .filter(fact => fact.isActive || fact.result !== null || isLinked(fact))
+    .filter(execution => execution.isActive || execution.result !== null || isLinked(execution))
 
   return {
     athlete,
@@ -70,15 +71,15 @@ function readCoachDay(
     date,
     plans,
     summary,
-    blocks: facts.flatMap(fact => toCoachDayBlockRow(fact, language) ?? []),
+    blocks: executions.flatMap(execution => toCoachDayBlockRow(execution, language) ?? []),
     readinessEntry: getReadinessEntryForDate(state, athleteId, date),
     deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
     deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),
     deviceWorkoutLinks,
     restrictions: plans
-      .flatMap(plan => readSessionFacts(state, plan))
+      .flatMap(plan => getSessionExecutions(state, plan))
       .flatMap(({ diary }) => diary?.restriction ?? []),
-    hasExecutionMarks: facts.some(fact => fact.result !== null),
+    hasExecutionMarks: executions.some(execution => execution.result !== null),
     latestDiaryEntry: summary.latestDiaryEntry,
     coachNote: getCoachDiaryDisplayText(summary.latestDiaryEntry?.notes) || NO_COACH_NOTE,
     athleteExecutionNote: getExecutionDayNoteForGroups(state, groups, language),

@@ -12,21 +12,22 @@ const SHOWN_LABEL_COUNT = 2
 type AthleteId = string | null | undefined
 
 /**
- * The days on which a coach finds something, each named by the first things found there. Reports that wait for an
- * answer come before all else, and say so when one of them is about a pain.
+ * Lists the days that have data, for the coach's date selection, each with its first two labels.
+ * `unansweredDays` have reports that need a coach response, and `painDays` are those where such a report is
+ * about pain. Without an `athleteId`, lists the days of the whole team.
  */
 export function getCoachSelectableDayOptions(
   state: HasSnapshot,
   athleteId: AthleteId,
-  owedDays: readonly string[] = [],
+  unansweredDays: readonly string[] = [],
   painDays: readonly string[] = [],
 ): CoachDayOption[] {
   const labelsByDate = new Map<string, Set<string>>()
-  const owed = owedDays.map(day => ({
+  const unanswered = unansweredDays.map(day => ({
     day,
     label: painDays.includes(day) ? 'нужен ответ о боли' : 'нужен ответ',
   }))
-  for (const { day, label } of [...owed, ...listDayLabels(state, athleteId)]) {
+  for (const { day, label } of [...unanswered, ...listDayLabels(state, athleteId)]) {
     const date = normalizeDateValue(day)
     if (date) labelsByDate.set(date, (labelsByDate.get(date) ?? new Set()).add(label))
   }
@@ -35,7 +36,7 @@ export function getCoachSelectableDayOptions(
     .map(([date, labels]) => ({ date, label: [...labels].slice(0, SHOWN_LABEL_COUNT).join(' · ') }))
 }
 
-/** In the order in which a day takes its labels. */
+/** Returns the labels by priority: a day shows only the first ones. */
 function listDayLabels(state: HasSnapshot, athleteId: AthleteId): { day: string | null; label: string }[] {
   const readiness = getStoredReadinessEntries(state).filter(
     entry => !athleteId || entry.athleteId === athleteId,

@@ -15,16 +15,16 @@ import { formatExerciseFact } from './execution-texts'
 import { roundLoad } from './training-load'
 
 /**
- * One block as a coach reads it; of a cancelled one only what was done still stands. Null for a block that the report of
- * its session leaves out.
+ * Returns one block as a row of the coach's day record, or null if the session was reported without this
+ * block. For a cancelled session, the row contains only the exercises that were done or reported.
  */
-export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): CoachDayBlockRow | null {
-  const { isActive, item, plannedLoad, result, status } = fact
+export function toCoachDayBlockRow(execution: BlockFact, language: CopyLanguage): CoachDayBlockRow | null {
+  const { isActive, item, plannedLoad, result, status } = execution
   if (status === null) return null
   const { block, plan, sessionId, sessionName } = item
   const cancelled = isActive ? null : sessionCancellationCopy[language].cancelled
   const exercises = getSortedBlockExercises(block).filter(
-    ({ id }) => isActive || getExerciseResult(result, id) || fact.exercises.get(id) === 'completed',
+    ({ id }) => isActive || getExerciseResult(result, id) || execution.exercises.get(id) === 'completed',
   )
   return {
     ...pickPresent(block, ['name', 'notes', 'blockType', 'rowKind']),
@@ -35,10 +35,10 @@ export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): Coa
     sessionName: cancelled ? `${sessionName} · ${cancelled}` : sessionName,
     target: cancelled ?? formatBlockTarget(block),
     plannedLoad: cancelled ? 0 : plannedLoad,
-    actualLoad: roundLoad(fact.actualLoad),
+    actualLoad: roundLoad(execution.actualLoad),
     status,
     statusLabel: getExecutionDayStatusLabel(status),
-    exercises: exercises.map(exercise => toExerciseRow(fact, exercise, cancelled)),
+    exercises: exercises.map(exercise => toExerciseRow(execution, exercise, cancelled)),
   }
 }
 
@@ -48,26 +48,28 @@ export function getMobileExecutionSourceLabel(hasManualMark: boolean, hasDeviceL
 }
 
 function toExerciseRow(
-  fact: BlockFact,
+  execution: BlockFact,
   exercise: AssignedExercise,
   cancelled: string | null,
 ): CoachDayExerciseRow {
-  const status = fact.exercises.get(exercise.id) ?? 'missed'
+  const status = execution.exercises.get(exercise.id) ?? 'missed'
   return {
     name: exercise.name,
     plannedWork: cancelled ?? formatExerciseWorkCell(exercise),
     plannedControl: cancelled ? '' : formatExerciseControlCell(exercise),
-    actualDetails: formatExerciseFact(fact, exercise.id),
+    actualDetails: formatExerciseFact(execution, exercise.id),
     status,
     statusLabel: getExecutionDayStatusLabel(status).toLowerCase(),
-    // Of a block that nobody has reported, only a device can say that an exercise was done.
-    sourceLabel: fact.result?.latestCorrection
+    // Without a report, only a linked device workout can have completed the exercise.
+    sourceLabel: execution.result?.latestCorrection
       ? 'Корректировка тренера'
-      : getMobileExecutionSourceLabel(fact.result !== null, status === 'completed'),
+      : getMobileExecutionSourceLabel(execution.result !== null, status === 'completed'),
   }
 }
 
-/** A field that the block lacks stays absent in the row: the day analysis compares the records as text. */
+/**
+ * Copies the fields that exist in `source`. A missing field stays missing instead of becoming `undefined`.
+ */
 function pickPresent<Source extends object, Key extends keyof Source>(
   source: Source,
   keys: readonly Key[],

@@ -5,7 +5,7 @@ import { getExecutionPlanGroups } from '../plans/plan-selectors'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { getCoachDiaryEntriesForAthleteDate } from '../training-records'
 import { readBlockFacts } from './block-facts'
-import { addUpFacts, getPlansOfDay, sumLoads } from './day-facts'
+import { getBlockTotals, getPlansOfDay, sumLoads } from './day-facts'
 import {
   countExecutionStatuses,
   getCoachTodayDayStatusLabel,
@@ -13,8 +13,8 @@ import {
 } from './execution-status'
 
 /**
- * One athlete's whole day. Work reported or recorded by a device before a session was cancelled still
- * counts as done, but leaves nothing to do.
+ * Summarizes one athlete's day over all its plans. Work that was done before a session was cancelled counts
+ * in the actual load, but the session adds no planned load and no open blocks.
  */
 export function getCoachDaySummary(
   state: HasSnapshot,
@@ -24,8 +24,8 @@ export function getCoachDaySummary(
 ): CoachDaySummary {
   const plans = getPlansOfDay(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
-  const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
-  const { completion, statuses, ...sums } = addUpFacts(facts)
+  const executions = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
+  const { completion, statuses, ...sums } = getBlockTotals(executions)
 
   const blocks = countExecutionStatuses(statuses, 'block')
   const exercises = completion.unit === 'exercise' ? completion : NO_EXERCISES
@@ -49,8 +49,8 @@ export function getCoachDaySummary(
     completedExerciseCount: exercises.completedCount,
     partialExerciseCount: exercises.partialCount,
     missedExerciseCount: exercises.missedCount,
-    manualActualLoad: sumLoads(facts, fact => fact.reportedLoad),
-    deviceConfirmedLoad: sumLoads(facts, fact => fact.confirmedLoad),
+    manualActualLoad: sumLoads(executions, execution => execution.reportedLoad),
+    deviceConfirmedLoad: sumLoads(executions, execution => execution.confirmedLoad),
     hasCoachCorrection: sums.loadSource === 'correction',
     latestDiaryEntry: getCoachDiaryEntriesForAthleteDate(state, athleteId, date)[0] ?? null,
   }

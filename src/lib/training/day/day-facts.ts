@@ -2,12 +2,12 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDisplayCompletion, ExecutionStatus, LoadSource } from '../../../types/training-day'
 import { getAssignedPlansForDate } from '../plans/plan-selectors'
-import { type BlockFact, countDone, getStatuses, isPlanLeft } from './block-facts'
+import { type BlockFact, getCompletion, getStatuses, isPlanLeft } from './block-facts'
 import { roundLoad } from './training-load'
 
-/** What the blocks of a day add up to. Cancelled ones leave nothing to do, but what was done of them counts. */
-export interface DayFacts {
-  /** How far each block went that counts. */
+/** The totals over the blocks of a day. Cancelled blocks count only in the actual load and its source. */
+export interface BlockTotals {
+  /** The status of each active block. */
   statuses: readonly ExecutionStatus[]
   completion: ExecutionDisplayCompletion
   answeredBlockCount: number
@@ -17,34 +17,34 @@ export interface DayFacts {
   loadSource: LoadSource
 }
 
-export function addUpFacts(facts: readonly BlockFact[]): DayFacts {
-  const active = facts.filter(fact => fact.isActive)
+export function getBlockTotals(blocks: readonly BlockFact[]): BlockTotals {
+  const active = blocks.filter(block => block.isActive)
   return {
     statuses: getStatuses(active),
-    completion: countDone(active),
-    answeredBlockCount: active.filter(isAnswered).length,
-    plannedLoad: sumLoads(active, fact => fact.plannedLoad),
-    actualLoad: sumLoads(facts, fact => fact.actualLoad),
-    actualLoadIsEstimated: facts.some(
+    completion: getCompletion(active),
+    answeredBlockCount: active.filter(isStatusKnown).length,
+    plannedLoad: sumLoads(active, block => block.plannedLoad),
+    actualLoad: sumLoads(blocks, block => block.actualLoad),
+    actualLoadIsEstimated: blocks.some(
       ({ calculation, result }) => result !== null && calculation.isEstimated,
     ),
-    loadSource: SOURCES.find(source => facts.some(fact => fact.source === source)) ?? 'none',
+    loadSource: LOAD_SOURCES.find(source => blocks.some(block => block.source === source)) ?? 'none',
   }
 }
 
-/** The plans of an athlete's day. */
+/** Returns the athlete's plans of a day, without archived plans of which nothing was done or reported. */
 export function getPlansOfDay(state: HasSnapshot, athleteId: string, date: string): AssignedPlan[] {
   return getAssignedPlansForDate(state, athleteId, date).filter(plan => isPlanLeft(state, plan))
 }
 
-/** Only the total is rounded. */
-export function sumLoads(facts: readonly BlockFact[], readLoad: (fact: BlockFact) => number): number {
-  return roundLoad(facts.reduce((total, fact) => total + readLoad(fact), 0))
+/** Adds up the loads and rounds only the total. */
+export function sumLoads(blocks: readonly BlockFact[], readLoad: (block: BlockFact) => number): number {
+  return roundLoad(blocks.reduce((total, block) => total + readLoad(block), 0))
 }
 
-export function isAnswered({ source }: Pick<BlockFact, 'source'>): boolean {
+export function isStatusKnown({ source }: Pick<BlockFact, 'source'>): boolean {
   return source !== 'none'
 }
 
-/** A day goes by the first of these that any of its blocks has. */
-const SOURCES: readonly LoadSource[] = ['correction', 'athlete', 'device', 'mark']
+/** Sorted by priority. The load of a day has the first of these sources that one of its blocks has. */
+const LOAD_SOURCES: readonly LoadSource[] = ['correction', 'athlete', 'device', 'mark']

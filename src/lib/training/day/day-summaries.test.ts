@@ -27,6 +27,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+// 50 minutes × RPE 6 = a load of 300. A block without minutes and RPE has an estimated planned load of 80.
 const measured = { durationMinutes: 50, rpe: 6 }
 const fourExercises = ['a', 'b', 'c', 'd'].map(id => exerciseOf(id))
 
@@ -38,7 +39,7 @@ const cancelledDay = planOf({
 
 const planDays: Case<ExecutionDaySummary>[] = [
   [
-    'a cancelled day with work done before',
+    'all sessions cancelled after they were reported',
     cancelledDay,
     { executionResults: [resultOf('a', measured), resultOf('b', { completed: true })] },
     {
@@ -54,7 +55,7 @@ const planDays: Case<ExecutionDaySummary>[] = [
     },
   ],
   [
-    'one measured block of two',
+    'minutes and RPE reported for one block of two',
     planOf([blockOf('a'), blockOf('b')]),
     {
       executionResults: [resultOf('a', { ...measured, setsCompleted: 4, repsCompleted: 5, weightKg: 62.55 })],
@@ -70,13 +71,13 @@ const planDays: Case<ExecutionDaySummary>[] = [
     },
   ],
   [
-    'a corrected block of eight',
+    'one block of eight reported, and corrected by the coach',
     planOf([...'abcdefgh'].map(id => blockOf(id))),
     { executionResults: [resultOf('a', { ...measured, latestCorrection: { actorName: 'Тренер' } })] },
     { completenessPercent: 13, loadSourceLabel: 'корректировка тренера' },
   ],
   [
-    'a workout without a report',
+    'a device workout but no report',
     planOf([blockOf('a')]),
     { deviceWorkoutLinks: [linkOf('a')] },
     {
@@ -88,14 +89,14 @@ const planDays: Case<ExecutionDaySummary>[] = [
     },
   ],
   [
-    'a mark alone',
+    'a block that was only marked as done',
     planOf([blockOf('a')]),
     { executionResults: [resultOf('a', { completed: true })] },
     { status: 'completed', loadSourceLabel: 'оценка по отметке', loadDataQualityLabel: 'расчёт по отметкам' },
   ],
 ]
 
-test.each(planDays)('sums up a plan day with %s', (_, plan, data, expected) => {
+test.each(planDays)('summarizes a plan day with %s', (_, plan, data, expected) => {
   expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), { plan }, [])).toMatchObject(
     expected,
   )
@@ -127,13 +128,13 @@ const reducedReport = resultOf('strength', {
 
 const athleteDays: Case<CoachDaySummary>[] = [
   [
-    'every session cancelled',
+    'all sessions cancelled',
     cancelledDay,
     {},
     { status: 'no-plan', statusLabel: 'Тренировка отменена', planCount: 0 },
   ],
   [
-    'a workout for a whole block',
+    'a device workout linked to one block of two',
     planOf([blockOf('a', { exercises: fourExercises }), blockOf('b')]),
     { deviceWorkoutLinks: [linkOf('a')] },
     {
@@ -148,13 +149,13 @@ const athleteDays: Case<CoachDaySummary>[] = [
     },
   ],
   [
-    'a workout against a report that says partial',
+    'a device workout linked to a block that was reported as partly done',
     planOf([blockOf('a')]),
     { deviceWorkoutLinks: [linkOf('a')], executionResults: [resultOf('a', { durationMinutes: 20, rpe: 5 })] },
     { status: 'partial', manualActualLoad: 100, deviceConfirmedLoad: 80, actualLoad: 100 },
   ],
   [
-    'workouts for two exercises of four',
+    'device workouts linked to two exercises of four',
     planOf([blockOf('a', { exercises: fourExercises })]),
     { deviceWorkoutLinks: [linkOf('a', 'a'), linkOf('a', 'c')] },
     {
@@ -166,13 +167,13 @@ const athleteDays: Case<CoachDaySummary>[] = [
     },
   ],
   [
-    'a warm-up run tied to its own row: nobody has seen the mat',
+    'a device workout linked only to the warm-up run, not to the training on the mat',
     runAndMat,
     { deviceWorkoutLinks: [linkOf('Бег')] },
     { status: 'partial', completedBlockCount: 1, plannedLoad: 150, deviceConfirmedLoad: 0, actualLoad: 0 },
   ],
   [
-    'a run beside exercises that nobody has reported',
+    'a device workout linked to a run, and exercises without a report',
     planOf({
       sessions: [
         sessionOf([
@@ -185,19 +186,19 @@ const athleteDays: Case<CoachDaySummary>[] = [
     { status: 'partial', completedExerciseCount: 0, plannedLoad: 150, actualLoad: 0 },
   ],
   [
-    'a workout for all that a watch records of a session, whose cool-down follows',
+    'device workouts linked to all blocks but the cool-down, which then counts as done',
     runAndMat,
     { deviceWorkoutLinks: [linkOf('Бег'), linkOf('mat')] },
     { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
   ],
   [
-    'a workout for a session cancelled afterwards',
+    'a device workout linked to a session that was cancelled later',
     cancelledDay,
     { deviceWorkoutLinks: [linkOf('a')] },
     { plannedLoad: 0, deviceConfirmedLoad: 80, actualLoad: 80 },
   ],
   [
-    'a report without the block that readiness had taken out, and without one exercise of another',
+    'a report that leaves out a block and an exercise removed because of low readiness',
     reducedDay,
     { executionResults: [reducedReport] },
     {
@@ -211,25 +212,25 @@ const athleteDays: Case<CoachDaySummary>[] = [
     },
   ],
   [
-    'a workout for the block that readiness had taken out',
+    'a device workout linked to a block that the report leaves out',
     reducedDay,
     { executionResults: [reducedReport], deviceWorkoutLinks: [linkOf('sprints')] },
     { status: 'completed', blockCount: 2, actualLoad: 160 },
   ],
   [
-    'a mark on a block without exercise rows',
+    'a block marked as done without results for its exercises',
     planOf([blockOf('a', { exercises: fourExercises })]),
     { executionResults: [resultOf('a', { completed: true })] },
     { status: 'completed', completedExerciseCount: 4, actualLoadIsEstimated: true },
   ],
 ]
 
-test.each(athleteDays)("sums up an athlete's day with %s", (_, plan, data, expected) => {
+test.each(athleteDays)("summarizes an athlete's day with %s", (_, plan, data, expected) => {
   const state = stateOf({ assignedPlans: [plan], ...data })
   expect(getCoachDaySummary(state, 'athlete', DAY)).toMatchObject(expected)
 })
 
-test('a day with nothing in it reads as such', () => {
+test('describes a day without any data', () => {
   const record = getCoachDayCleanSummary(stateOf(), 'athlete', DAY)
   expect(record).toMatchObject({
     athlete: null,
@@ -242,21 +243,25 @@ test('a day with nothing in it reads as such', () => {
   expect(record.summary).toMatchObject({ status: 'no-plan', statusLabel: 'Нет плана', actualLoad: 0 })
 })
 
-test('a plan that was taken off leaves nothing to do, and keeps what was reported of it', () => {
-  const takenOff = planOf([blockOf('a'), blockOf('b')], { id: 'taken off', status: 'archived' })
+test('an archived plan adds no open blocks, but its reported blocks still count', () => {
+  const archivedPlan = planOf([blockOf('a'), blockOf('b')], { id: 'archived', status: 'archived' })
   const sumUp = (executionResults: ExecutionResult[]) =>
     getCoachDaySummary(
-      stateOf({ assignedPlans: [planOf([blockOf('c')])], assignedPlanHistory: [takenOff], executionResults }),
+      stateOf({
+        assignedPlans: [planOf([blockOf('c')])],
+        assignedPlanHistory: [archivedPlan],
+        executionResults,
+      }),
       'athlete',
       DAY,
     )
   const done = resultOf('c', { ...measured, completed: true })
   expect(sumUp([done])).toMatchObject({ status: 'completed', planCount: 1, blockCount: 1, plannedLoad: 80 })
-  const ofTakenOff = resultOf('a', { ...measured, assignedPlanId: 'taken off', completed: true })
-  expect(sumUp([done, ofTakenOff])).toMatchObject({ status: 'completed', blockCount: 2, actualLoad: 600 })
+  const ofArchivedPlan = resultOf('a', { ...measured, assignedPlanId: 'archived', completed: true })
+  expect(sumUp([done, ofArchivedPlan])).toMatchObject({ status: 'completed', blockCount: 2, actualLoad: 600 })
 })
 
-test('the day record keeps of a cancelled session what was done', () => {
+test('the day record lists only the reported blocks and exercises of a cancelled session', () => {
   const exercises = [exerciseOf('b', { orderIndex: 2 }), exerciseOf('a', { orderIndex: 1 })]
   const plan = planOf({
     sessions: [sessionOf([blockOf('active', { targetSets: 3, exercises })])],
@@ -292,7 +297,7 @@ test('the day record keeps of a cancelled session what was done', () => {
   ])
 })
 
-test('each exercise names its own source', () => {
+test('shows for each exercise who has confirmed it: the athlete, a device or the coach', () => {
   const plan = planOf([blockOf('a', { exercises: fourExercises.slice(0, 2) })])
   const readSources = (results: Partial<ExecutionResult>[]) => {
     const data = { assignedPlans: [plan], executionResults: results.map(fields => resultOf('a', fields)) }
@@ -318,7 +323,7 @@ const entryOf = (id: string, notes: string): CoachDiaryEntry => ({
   updatedAt: `2026-03-11T1${id}:00:00.000Z`,
 })
 
-test('the day record quotes the message of the newest coach response', () => {
+test("shows the message of the newest coach response as the coach's note", () => {
   const response = serializeCoachDiaryResponse({
     sourceExecutionResultId: 'result',
     decision: 'no_change',
@@ -329,7 +334,7 @@ test('the day record quotes the message of the newest coach response', () => {
   expect(record.coachNote).toBe('Продолжаем по плану')
 })
 
-test('offers the days on which something stands, by their first two labels', () => {
+test('lists the days that have data with their first two labels, unanswered reports first', () => {
   vi.useFakeTimers({ now: new Date('2026-03-11T12:00:00') })
   const start = { id: 'start', athleteId: 'athlete', competitionId: null, competitionTitle: 'Кубок' }
   const state = stateOf({
@@ -350,8 +355,8 @@ test('offers the days on which something stands, by their first two labels', () 
     'Дневник',
     'Сегодня · Дневник',
   ])
-  const owedDays = ['2026-03-11', '2026-03-11', '2026-03-10']
-  expect(getCoachSelectableDayOptions(state, null, owedDays, ['2026-03-11'])).toEqual([
+  const unansweredDays = ['2026-03-11', '2026-03-11', '2026-03-10']
+  expect(getCoachSelectableDayOptions(state, null, unansweredDays, ['2026-03-11'])).toEqual([
     { date: '2026-03-09', label: 'Дневник' },
     { date: '2026-03-10', label: 'нужен ответ' },
     { date: '2026-03-11', label: 'нужен ответ о боли · Сегодня' },

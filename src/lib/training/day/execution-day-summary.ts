@@ -5,7 +5,7 @@ import { readinessLocale } from '../../copy-language'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { type BlockFact, readBlockFacts } from './block-facts'
-import { addUpFacts, isAnswered } from './day-facts'
+import { getBlockTotals, isStatusKnown } from './day-facts'
 import { getExecutionDayStatusLabel, summarizeExecutionStatuses } from './execution-status'
 import { roundLoad } from './training-load'
 
@@ -24,15 +24,17 @@ const SOURCE_LABELS: Record<LoadSource, string> = {
   none: 'источник отсутствует',
 }
 
-/** One plan day; what was reported before a session was cancelled still counts as done. */
+/**
+ * Summarizes one plan day. Work that was done before a session was cancelled still counts in the actual load.
+ */
 export function getExecutionDaySummary(
   state: HasSnapshot,
   { plan }: Pick<ExecutionPlanGroup, 'plan'>,
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
-  const facts = readBlockFacts(state, plan)
-  const { answeredBlockCount, loadSource, statuses, ...sums } = addUpFacts(facts)
-  const reported = facts.filter(fact => fact.result !== null)
+  const executions = readBlockFacts(state, plan)
+  const { answeredBlockCount, loadSource, statuses, ...sums } = getBlockTotals(executions)
+  const reported = executions.filter(execution => execution.result !== null)
 
   const isCancelled = statuses.length === 0 && (plan.day.cancelledSessions ?? []).length > 0
   const status = isCancelled ? 'cancelled' : summarizeExecutionStatuses(statuses)
@@ -42,7 +44,7 @@ export function getExecutionDaySummary(
     statusLabel: isCancelled
       ? sessionCancellationCopy[readinessLocale()].cancelled
       : getExecutionDayStatusLabel(status, plan.day.dayDate),
-    hasExecutionMarks: facts.some(isAnswered),
+    hasExecutionMarks: executions.some(isStatusKnown),
     completenessPercent: statuses.length === 0 ? 0 : Math.round((answeredBlockCount / statuses.length) * 100),
     loadSourceLabel: SOURCE_LABELS[loadSource],
     loadDataQualityLabel: describeLoadDataQuality(reported),
@@ -61,7 +63,9 @@ function describeLoadDataQuality(reported: readonly BlockFact[]): string {
 
 function describeExternalLoad(reported: readonly BlockFact[]): string {
   const parts = EXTERNAL_LOAD_UNITS.flatMap(([key, unit]) => {
-    const values = reported.map(fact => fact.calculation.external[key]).filter(value => value != null)
+    const values = reported
+      .map(execution => execution.calculation.external[key])
+      .filter(value => value != null)
     return values.length > 0 ? `${roundLoad(values.reduce((total, value) => total + value, 0))} ${unit}` : []
   })
   return parts.join(' · ') || 'внешний объём не заполнен'

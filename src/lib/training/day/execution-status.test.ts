@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { blockOf, exerciseOf, exerciseResultOf, resultOf } from '../../../../tests/records'
 import type { DiaryCompletion } from '../../../types/diary'
 import type { ExecutionResult, ExerciseResult } from '../../../types/training'
+import type { ExecutionStatus } from '../../../types/training-day'
 import { addDays, todayValue } from '../../dates'
 import { ATHLETE_SESSION_DIARY_PREFIX, serializeAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import { getDayStatusClass, getExecutionBlockStatus } from './execution-status'
@@ -9,60 +10,60 @@ import { getDayStatusClass, getExecutionBlockStatus } from './execution-status'
 const diary = (completion: DiaryCompletion): string => serializeAthleteSessionDiary({ completion })
 const latestCorrection = { actorName: 'Тренер' }
 
-const blockReports: [string, Partial<ExecutionResult>, Partial<ExerciseResult>[], string][] = [
-  ['nothing but an empty report', {}, [], 'missed'],
-  ['a diary with changes', { notes: diary('modified') }, [{}], 'completed'],
+const blockReports: [ExecutionStatus, string, Partial<ExecutionResult>, Partial<ExerciseResult>[]][] = [
+  ['missed', 'an empty report', {}, []],
+  ['completed', 'a session diary "done with changes"', { notes: diary('modified') }, [{}]],
   [
-    'a partial diary over exercises all done',
+    'partial',
+    'a diary "partly done", although all exercises are marked as done',
     { notes: diary('partial') },
     [{ completed: true }, { completed: true }],
-    'partial',
   ],
   [
-    'a missed diary over exercises all done',
+    'missed',
+    'a diary "not done", although all exercises are marked as done',
     { notes: diary('missed'), completed: true },
     [{ completed: true }, { completed: true }],
-    'missed',
   ],
-  ['a damaged diary, which is a note', { notes: `${ATHLETE_SESSION_DIARY_PREFIX}{}` }, [], 'partial'],
+  ['partial', 'a damaged diary, which counts as a note', { notes: `${ATHLETE_SESSION_DIARY_PREFIX}{}` }, []],
   [
-    'exercises all done without a mark on the block',
+    'completed',
+    'all exercises done and no mark on the block',
     {},
     [{ completed: true }, { completed: true }],
-    'completed',
   ],
-  ['one exercise done of two', { completed: true }, [{ completed: true }, {}], 'partial'],
-  ['a weight on an exercise that is not done', { completed: true }, [{ weightKg: 60 }, {}], 'partial'],
-  ['a mark on the block over empty exercises', { completed: true }, [{}, {}], 'completed'],
-  ['empty exercises', {}, [{}, {}], 'missed'],
-  ['RPE alone', { rpe: 6 }, [], 'partial'],
+  ['partial', 'one exercise done of two', { completed: true }, [{ completed: true }, {}]],
+  ['partial', 'a weight for an exercise that is not done', { completed: true }, [{ weightKg: 60 }, {}]],
+  ['completed', 'a mark on the block and empty exercise results', { completed: true }, [{}, {}]],
+  ['missed', 'empty exercise results', {}, [{}, {}]],
+  ['partial', 'only an RPE', { rpe: 6 }, []],
   [
-    'exercises corrected to done over a missed diary',
+    'completed',
+    'exercises that the coach corrected to done, after a diary "not done"',
     { notes: diary('missed'), latestCorrection },
     [{ completed: true }, { completed: true }],
-    'completed',
   ],
   [
-    'exercises corrected to not done, beside the minutes of the session',
+    'missed',
+    'exercises that the coach corrected to not done, with the minutes of the session',
     { notes: diary('completed'), durationMinutes: 50, rpe: 6, latestCorrection },
     [{}, {}],
-    'missed',
   ],
   [
-    'a figure that the coach has entered for an exercise not done',
+    'partial',
+    'a weight that the coach entered for an exercise that is not done',
     { notes: diary('completed'), latestCorrection },
     [{}, { weightKg: 40 }],
-    'partial',
   ],
 ]
 
-test.each(blockReports)('reads %s as the status of a block', (_, fields, rows, status) => {
+test.each(blockReports)('the status of a block is "%s" with %s', (status, _, fields, rows) => {
   const block = blockOf('block', { exercises: [exerciseOf('0'), exerciseOf('1')] })
   const exerciseResults = rows.map((row, index) => exerciseResultOf(`${index}`, row))
   expect(getExecutionBlockStatus(block, resultOf('block', { exerciseResults, ...fields }))).toBe(status)
 })
 
-test('does not color a day to come as missed', () => {
+test('does not color a future day as missed', () => {
   const today = todayValue()
   expect(getDayStatusClass('missed', today)).toBe('is-missed')
   expect(getDayStatusClass('missed', addDays(today, 1))).toBe('is-missed is-info')

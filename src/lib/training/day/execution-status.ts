@@ -1,4 +1,7 @@
-/** How far something was done, from what people have said of it. */
+/**
+ * Works out from reports and corrections how far exercises and blocks were done. Device workouts are not
+ * included: for the complete status, use `block-facts.ts`.
+ */
 import type { AthleteSessionDiary } from '../../../types/diary'
 import type { ActualFigures, AssignedBlock, ExecutionResult, ExerciseResult } from '../../../types/training'
 import type {
@@ -18,7 +21,7 @@ const STATUS_LABELS: Record<ExecutionStatus, string> = {
   missed: 'Не выполнено',
 }
 
-/** Of a day to come nobody can say that it was not done; without a day the status speaks of what is over. */
+/** Returns "Предстоит" ("upcoming") instead of "not done" if `dayDate` is in the future. */
 export function getExecutionDayStatusLabel(
   status: ExecutionDayStatus | CoachDayStatus,
   dayDate?: string,
@@ -27,7 +30,9 @@ export function getExecutionDayStatusLabel(
   return status === 'completed' || status === 'partial' ? STATUS_LABELS[status] : STATUS_LABELS.missed
 }
 
-/** Returns the state classes of a day's status. For a day to come, `is-info` replaces the red of `is-missed`. */
+/**
+ * Returns the state classes of a day's status. For a future day, `is-info` replaces the red of `is-missed`.
+ */
 export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, dayDate: string): string {
   return status === 'missed' && dayDate > todayValue() ? 'is-missed is-info' : `is-${status}`
 }
@@ -43,20 +48,21 @@ export function getExecutionExerciseStatus(row: ExerciseResult | null): Executio
 }
 
 /**
- * What was said last of a block. A coach's correction is newer than the diary, and a new report takes the correction
- * away; the diary of the session speaks for all its blocks. Null when nobody has said anything.
+ * Returns how far a block was done, or null if nothing was reported. A coach's correction counts first: it is
+ * always newer than the report, because a new report removes it. Next comes the diary, which is about the
+ * whole session, then the report of the block itself.
  */
 export function getExecutionBlockStatus(
   block: AssignedBlock,
   result: ExecutionResult | null,
   diary: AthleteSessionDiary | null = result && readReportedDiary(result),
 ): ExecutionStatus | null {
-  if (result?.latestCorrection) return readCorrectedStatus(block, result)
+  if (result?.latestCorrection) return getCorrectedStatus(block, result)
   if (diary) return getDiaryStatus(diary)
-  return result && readPlainReport(block, result)
+  return result && getStatusWithoutDiary(block, result)
 }
 
-/** A session done with changes counts as done. */
+/** Returns "completed" for a session that was done with changes. */
 export function getDiaryStatus({ completion }: AthleteSessionDiary): ExecutionStatus {
   return completion === 'modified' ? 'completed' : completion
 }
@@ -82,30 +88,36 @@ export function countExecutionStatuses(
   }
 }
 
-/** Whether a block was marked done as a whole, which then holds for each of its exercises. */
+/** True if the whole block was marked as done. Each of its exercises then counts as done. */
 export function isCompletedWithoutExerciseRows(result: ExecutionResult | null): boolean {
   return result?.completed === true && !result.exerciseResults?.length
 }
 
-/** 0 for today, 1 for a day ahead, 2 for a day gone by. */
+/** Returns 0 for today, 1 for a later day, 2 for a past day. */
 export function getExecutionDateRank(dayDate: string, today: string): 0 | 1 | 2 {
   if (dayDate === today) return 0
   return dayDate > today ? 1 : 2
 }
 
-/** The minutes and the effort of the session stay in a corrected block, and tell nothing of its exercises. */
-function readCorrectedStatus({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
+/**
+ * Returns the status of a block that a coach has corrected. If it has exercise results, only these count: the
+ * minutes and RPE of the block come from the diary of the whole session.
+ */
+function getCorrectedStatus({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
   if (exercises?.length && result.exerciseResults?.length) {
     return summarizeExecutionStatuses(
       exercises.map(({ id }) => getExecutionExerciseStatus(getExerciseResult(result, id))),
     )
   }
   if (result.completed) return 'completed'
-  return hasActualFigure(result) ? 'partial' : 'missed'
+  return hasActualValue(result) ? 'partial' : 'missed'
 }
 
-/** Reports from before the diary: the exercises decide, then the mark on the block itself. */
-function readPlainReport({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
+/**
+ * Returns the status of a block that was reported without a session diary. The exercises count first, then
+ * the mark on the block itself.
+ */
+function getStatusWithoutDiary({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
   const hasDetails = hasExecutionResultDetails(result)
   if (exercises?.length && result.exerciseResults?.length) {
     const doneCount = exercises.filter(({ id }) => getExerciseResult(result, id)?.completed).length
@@ -116,20 +128,20 @@ function readPlainReport({ exercises }: AssignedBlock, result: ExecutionResult):
   return hasDetails ? 'partial' : 'missed'
 }
 
-/** A figure or a note; the mark "completed" alone is no detail. */
+/** True if a value or a note was entered. The mark "completed" doesn't count. */
 function hasExerciseResultDetails(row: ExerciseResult): boolean {
-  return hasActualFigure(row) || Boolean(row.notes?.trim())
+  return hasActualValue(row) || Boolean(row.notes?.trim())
 }
 
 function hasExecutionResultDetails(result: ExecutionResult): boolean {
   return (
-    hasActualFigure(result) ||
+    hasActualValue(result) ||
     result.notes.trim() !== '' ||
     (result.exerciseResults ?? []).some(row => row.completed || hasExerciseResultDetails(row))
   )
 }
 
-function hasActualFigure(record: ActualFigures): boolean {
+function hasActualValue(record: ActualFigures): boolean {
   const { setsCompleted, repsCompleted, weightKg, durationMinutes, rpe } = record
   return [setsCompleted, repsCompleted, weightKg, durationMinutes, rpe].some(isGiven)
 }

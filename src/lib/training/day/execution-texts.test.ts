@@ -57,7 +57,7 @@ const emptyDay: CoachDaySummary = {
   latestDiaryEntry: null,
 }
 
-test('loads have one decimal, rounded by the exact value', () => {
+test('formats loads with at most one decimal, and missing or negative ones as "0"', () => {
   expect([0, -3, null, 12.25, 1.45, 0.04].map(formatLoadValue)).toEqual(['0', '0', '0', '12.3', '1.4', '0'])
   expect([-0.04, -0.05, 2.5, -2.5].map(formatSignedLoadDelta)).toEqual(['0', '-0.1', '+2.5', '-2.5'])
 })
@@ -70,7 +70,7 @@ test.each([
     { ...emptyRow, completed: true, setsCompleted: 3, repsCompleted: 10, durationMinutes: 12.5, rpe: 7 },
     'отмечено · 3 подх. · 10 повт. · 12.5 мин. · RPE 7',
   ],
-])('an exercise row: %#', (row, details) => {
+])('describes the reported values of an exercise: %j', (row, details) => {
   expect(formatExerciseActualDetails(row)).toBe(details)
 })
 
@@ -81,9 +81,12 @@ test.each([
   [10.04, false, 'блок по плану'],
   [12.5, false, '+2.5 к плану блока'],
   [9, false, '-1 к плану блока'],
-])('a block of 10 done with %s, estimated: %s', (actual, estimated, text) => {
-  expect(formatExecutionBlockLoadDelta(actual, 10, estimated)).toBe(text)
-})
+])(
+  'compares an actual block load of %s with a planned load of 10, estimated: %s',
+  (actual, estimated, text) => {
+    expect(formatExecutionBlockLoadDelta(actual, 10, estimated)).toBe(text)
+  },
+)
 
 test.each([
   [{ actualLoad: 10, actualLoadIsEstimated: true }, 'расчёт по отметке · заполните фактические значения'],
@@ -91,7 +94,7 @@ test.each([
   [{ actualLoad: 0, hasExecutionMarks: false }, 'выполнение ещё не отмечено'],
   [{ actualLoad: 10 }, 'по плану'],
   [{ actualLoad: 12 }, '+2 к плану'],
-])('a plan day of 10: %j', (changes, text) => {
+])('compares the load of a plan day with a planned load of 10: %j', (changes, text) => {
   const day = { plannedLoad: 10, actualLoadIsEstimated: false, hasExecutionMarks: true, ...changes }
   expect(formatExecutionLoadDelta(day)).toBe(text)
 })
@@ -135,7 +138,7 @@ test.each<[Partial<CoachDaySummary>, string, string]>([
     '+7 к плану',
     'Корректировка тренера',
   ],
-])('the load tile of a coach day: %j', (changes, delta, source) => {
+])("describes the load and its source in the coach's view of a day: %j", (changes, delta, source) => {
   const day = { ...emptyDay, ...changes }
   expect(formatCoachTodayLoadDelta(day)).toBe(delta)
   expect(formatCoachTodayLoadSource(day)).toBe(source)
@@ -143,7 +146,7 @@ test.each<[Partial<CoachDaySummary>, string, string]>([
   expect(formatCoachTodayLoadSource(figures), `without "${loadSource}"`).toBe(source)
 })
 
-test('the plan tiles of a coach day', () => {
+test("shows the number and the names of an athlete's plans", () => {
   expect(formatCoachTodayPlanCount(emptyDay)).toBe('нет плана')
   expect(formatCoachTodayPlanCount({ planCount: 3 })).toBe('3 назначенных дня')
   expect(formatCoachTodayPlanNames(emptyDay)).toBe('на сегодня не назначено')
@@ -158,17 +161,17 @@ test.each([
   [3, { partialBlockCount: 1 }, '67%'],
   [8, {}, '13%'],
   [4, { answeredBlockCount: 3 }, '75%'],
-])('of %s blocks one is done, and %j', (blockCount, known, text) => {
+])('with one completed block of %s and %j, the share of known blocks is %s', (blockCount, known, text) => {
   const day = { blockCount, completedBlockCount: 1, partialBlockCount: 0, ...known }
   expect(formatCoachTodayLoadCompleteness(day as CoachDayFigures)).toBe(text)
 })
 
-test('a count without other blocks tells of none', () => {
+test('mentions no open blocks if a completion has no `uncountedOpenCount`', () => {
   const completion = { completedCount: 3, partialCount: 0, missedCount: 0, totalCount: 3 }
   expect(formatExecutionDisplayBreakdown({ ...completion, unit: 'block' })).toBe('3 вып. · 0 част. · 0 нет')
 })
 
-test('the external load names what is known', () => {
+test('lists only the known values of the external load', () => {
   const external = {
     assignedExercises: 0,
     completedExercises: 0,
@@ -183,7 +186,7 @@ test('the external load names what is known', () => {
   expect(formatTrainingExternalLoad({ external: unknown })).toBe('не заполнен')
 })
 
-test('counted days take the form of their last digits', () => {
+test('uses the plural form that Russian requires for the number', () => {
   const labels = [1, 21, 2, 22, 0, 5, 11, 12, 112].map(formatAssignedDayCountLabel)
   expect(labels.map(label => label.replace(/^назначен\S+ /, ''))).toEqual([
     'день',
@@ -198,7 +201,7 @@ test('counted days take the form of their last digits', () => {
   ])
 })
 
-test('a correction tells each value before and after', () => {
+test('lists each value that a coach has corrected, before and after', () => {
   expect(
     formatExecutionCorrectionChanges({
       changedFields: ['completed', 'weightKg', 'durationMinutes', 'notes'],

@@ -12,12 +12,12 @@ import type { BlockFact } from './block-facts'
 import { getExecutionDayStatusLabel } from './execution-status'
 import { roundLoad } from './training-load'
 
-/** A figure as a form field holds it. */
+/** Returns the text for a form field, "" for null and undefined. */
 export function formatInputValue(value: unknown): string {
   return value === null || value === undefined ? '' : String(value)
 }
 
-/** The one text of a load or a health figure; anything but a figure above zero reads "0". */
+/** Formats a load or a health value with at most one decimal. Returns "0" unless the value is positive. */
 export function formatLoadValue(value: number | null | undefined): string {
   return isPositiveNumber(value) ? String(roundLoad(value)) : '0'
 }
@@ -56,7 +56,10 @@ export function formatExerciseActualDetails(
   return parts.filter(Boolean).join(' · ') || 'есть строка, но факт не заполнен'
 }
 
-/** What is known of one exercise of a block. */
+/**
+ * Describes what is known about one exercise. An exercise without a result can still be completed, by a
+ * device workout or by the mark on its whole block.
+ */
 export function formatExerciseFact(
   { exercises, result, source }: Pick<BlockFact, 'exercises' | 'result' | 'source'>,
   exerciseId: string,
@@ -113,7 +116,7 @@ export function formatTrainingExternalLoad({ external }: Pick<TrainingLoadEstima
   return parts.filter(Boolean).join(' · ') || 'не заполнен'
 }
 
-/** "3/5"; "-" where there is nothing to do. */
+/** Returns for example "3/5", or "-" if there is nothing to do. */
 export function formatCompletion({
   completedCount,
   totalCount,
@@ -128,7 +131,10 @@ export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayComp
   return [counts, describeRest(completion)].filter(Boolean).join(' · ')
 }
 
-/** Why "9/9" is not yet all: a run or a cool-down has no exercises to count. */
+/**
+ * Returns how many blocks without exercises are still open, or null while exercises are open too. Explains
+ * why a day with "9/9" exercises isn't completed.
+ */
 export function describeRest({
   completedCount,
   totalCount,
@@ -146,7 +152,7 @@ export function formatCalendarDayCountLabel(count: number): string {
   return formatRussianCount(count, 'день', 'дня', 'дней')
 }
 
-/* The tiles of one athlete's day in the coach's views. */
+/** Texts about one athlete's day in the coach's views. */
 
 export function formatCoachTodayPlanCount({ planCount }: Pick<CoachDaySummary, 'planCount'>): string {
   return planCount === 0 ? 'нет плана' : `${planCount} ${formatAssignedDayCountLabel(planCount)}`
@@ -171,7 +177,7 @@ export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
   return summary.actualLoad > 0 ? 'факт совпадает с планом' : 'выполнение ещё не отмечено'
 }
 
-/** A day that does not name its source is judged by its figures. */
+/** Describes where the actual load comes from. Without a `loadSource`, infers the source from the loads. */
 export function formatCoachTodayLoadSource(day: CoachDayFigures): string {
   const { loadSource, manualActualLoad } = day
   const isFrom = (source: LoadSource, fits: boolean) => (loadSource ? loadSource === source : fits)

@@ -8,16 +8,16 @@ import type {
 } from '../../../types/training'
 import { isFiniteNumber, isGiven } from '../../guards'
 
-/** What one prescribed exercise asked for and what was reported of it. */
+/** The prescribed and the reported values of one exercise. */
 export interface TrainingExerciseActual extends ActualFigures, PrescriptionTargets {
   assignedExerciseId?: string
   completed: boolean
 }
 
-/** What one block was planned to load and what was reported of it. */
+/** The planned load and the reported values of one block. */
 export interface TrainingActualLoadInput extends ActualFigures {
   plannedLoad: number
-  /** The number of `exercises` when absent. */
+  /** By default, the number of `exercises`. */
   assignedExerciseCount?: number
   completed: boolean
   exercises?: TrainingExerciseActual[]
@@ -28,7 +28,7 @@ interface TrainingLoadProfile {
   rpe: number
 }
 
-/** What a block of each type usually takes, for prescriptions without minutes or effort. */
+/** The usual minutes and RPE for each block type, used if the plan doesn't contain them. */
 const TRAINING_LOAD_BLOCK_PROFILES: ReadonlyMap<string, TrainingLoadProfile> = new Map([
   ['technical', { minutes: 35, rpe: 5 }],
   ['speed', { minutes: 22, rpe: 7.5 }],
@@ -43,12 +43,12 @@ const TRAINING_LOAD_BLOCK_PROFILES: ReadonlyMap<string, TrainingLoadProfile> = n
 const DEFAULT_TRAINING_LOAD_PROFILE: TrainingLoadProfile = { minutes: 20, rpe: 5 }
 
 const ROW_KINDS_WITHOUT_LOAD = new Set(['instruction', 'control', 'note'])
-const LONGEST_PLANNED_MINUTES = 240
-const HIGHEST_RPE = 10
-/** An estimate from volume never goes beyond twice the prescription. */
-const HIGHEST_VOLUME_RATIO = 2
+const MAX_PLANNED_MINUTES = 240
+const MAX_RPE = 10
+/** An estimate from the reported volume is at most twice the planned load. */
+const MAX_VOLUME_RATIO = 2
 
-/** The load that a block's prescription asks for, in minutes × RPE. */
+/** Returns the planned load of a block in minutes × RPE. Estimates what the plan doesn't contain. */
 export function estimateTrainingBlockLoad(block: AssignedBlock): number {
   if (ROW_KINDS_WITHOUT_LOAD.has(block.rowKind ?? 'exercise')) return 0
 
@@ -56,8 +56,8 @@ export function estimateTrainingBlockLoad(block: AssignedBlock): number {
   const priorityFactor = getTrainingLoadPriorityFactor(block.blockPriority)
   const usualMinutes = profile.minutes * priorityFactor
   const usualRpe = profile.rpe * priorityFactor
-  const minutes = normalizeTrainingLoadNumber(block.targetDurationMinutes, LONGEST_PLANNED_MINUTES)
-  const rpe = normalizeTrainingLoadNumber(block.targetRpe, HIGHEST_RPE)
+  const minutes = normalizeTrainingLoadNumber(block.targetDurationMinutes, MAX_PLANNED_MINUTES)
+  const rpe = normalizeTrainingLoadNumber(block.targetRpe, MAX_RPE)
   if (minutes !== null && rpe !== null) return roundTrainingLoad(minutes * rpe)
 
   const exerciseLoads = (block.exercises ?? [])
@@ -65,13 +65,13 @@ export function estimateTrainingBlockLoad(block: AssignedBlock): number {
     .filter(isGiven)
   if (exerciseLoads.length > 0) return roundTrainingLoad(sum(exerciseLoads))
   if (minutes !== null) return roundTrainingLoad(minutes * usualRpe)
-  // With neither figure the priority counts once, not for the minutes and for the effort.
+  // The priority factor applies only to the minutes here. It would count twice if it also applied to the RPE.
   return roundTrainingLoad(usualMinutes * (rpe ?? profile.rpe))
 }
 
 /**
- * The load of what was done, from the most direct evidence there is: measured minutes and effort, then
- * volume against the prescription, then a bare mark of completion.
+ * Calculates the actual load from the best data that was reported: minutes and RPE, then the volume compared
+ * with the plan, then the mark "completed".
  */
 export function calculateTrainingActualLoad(input: TrainingActualLoadInput): TrainingLoadEstimate {
   const exercises = input.exercises ?? []
@@ -103,7 +103,7 @@ export function calculateTrainingActualLoad(input: TrainingActualLoadInput): Tra
   const exerciseCount = Math.max(1, input.assignedExerciseCount ?? exercises.length)
   const ratios = exercises.map(getTrainingExerciseActualRatio).filter(isGiven)
   if (ratios.length > 0 && plannedLoad > 0 && exercises.some(hasTrainingExerciseVolumeActual)) {
-    const share = Math.min(HIGHEST_VOLUME_RATIO, sum(ratios) / exerciseCount)
+    const share = Math.min(MAX_VOLUME_RATIO, sum(ratios) / exerciseCount)
     return estimate('external_volume_estimate', 'partial', plannedLoad * share)
   }
 
@@ -115,16 +115,19 @@ export function calculateTrainingActualLoad(input: TrainingActualLoadInput): Tra
 }
 
 /**
- * The decimal nearest to the exact stored number, an exact tie away from zero. Multiplying first would
- * round 0.15 up, although the stored number lies just below the half.
+ * Rounds the exact binary value, and ties away from zero. 0.15 becomes 0.1, because it is stored as slightly
+ * less than 0.15. Multiplying by 10 before rounding would return 0.2.
  */
 export function roundTrainingLoad(value: number, digits = 1): number {
   if (!Number.isFinite(value)) return 0
   const rounded = Number(value.toFixed(digits))
-  return rounded === 0 ? 0 : rounded // -0 would show its sign
+  return rounded === 0 ? 0 : rounded // turns -0 into 0
 }
 
-/** Shown beside the internal load and never added to it. */
+/**
+ * Adds up the sets, repetitions, weight and minutes. They are shown next to the internal load (minutes × RPE)
+ * and never added to it.
+ */
 function summarizeExternalLoad(
   input: TrainingActualLoadInput,
   exercises: TrainingExerciseActual[],
@@ -150,31 +153,34 @@ function getTrainingLoadPriorityFactor(blockPriority: number | undefined): numbe
   return 0.7 + Math.min(5, Math.max(1, priority)) * 0.1
 }
 
-/** Null for anything that no coach can have meant. */
+/** Returns null for a missing value and for one that must be a typing error. */
 function normalizeTrainingLoadNumber(value: number | null | undefined, maxValue: number): number | null {
   return typeof value === 'number' && value > 0 && value <= maxValue ? value : null
 }
 
 function estimateTrainingExerciseLoad(exercise: AssignedExercise, fallbackRpe: number): number | null {
-  const minutes = normalizeTrainingLoadNumber(exercise.targetDurationMinutes, LONGEST_PLANNED_MINUTES)
+  const minutes = normalizeTrainingLoadNumber(exercise.targetDurationMinutes, MAX_PLANNED_MINUTES)
   if (minutes === null) return null
-  return minutes * (normalizeTrainingLoadNumber(exercise.targetRpe, HIGHEST_RPE) ?? fallbackRpe)
+  return minutes * (normalizeTrainingLoadNumber(exercise.targetRpe, MAX_RPE) ?? fallbackRpe)
 }
 
-/** Done against prescribed: the product over the figures that both sides name. */
+/**
+ * Returns the share of the prescribed work that was done. Multiplies the shares of all values that are both
+ * prescribed and reported.
+ */
 function getTrainingExerciseActualRatio(exercise: TrainingExerciseActual): number | null {
   const ratios = [
-    divide(exercise.setsCompleted, exercise.targetSets),
-    divide(exercise.repsCompleted, exercise.targetReps),
-    divide(exercise.weightKg, exercise.targetWeightKg),
-    divide(exercise.durationMinutes, exercise.targetDurationMinutes),
+    getRatio(exercise.setsCompleted, exercise.targetSets),
+    getRatio(exercise.repsCompleted, exercise.targetReps),
+    getRatio(exercise.weightKg, exercise.targetWeightKg),
+    getRatio(exercise.durationMinutes, exercise.targetDurationMinutes),
   ].filter(isGiven)
   if (ratios.length === 0) return exercise.completed ? 1 : null
   const product = ratios.reduce((total, ratio) => total * ratio, 1)
-  return Math.min(HIGHEST_VOLUME_RATIO, Math.max(0, product))
+  return Math.min(MAX_VOLUME_RATIO, Math.max(0, product))
 }
 
-function divide(actual: number | null, target: number | null): number | null {
+function getRatio(actual: number | null, target: number | null): number | null {
   return isGiven(actual) && isGiven(target) && target > 0 ? actual / target : null
 }
 
@@ -209,7 +215,7 @@ function sumTrainingActualMetric(
   return sumFinite(exercises.map(exercise => exercise[key]))
 }
 
-/** Null when there is nothing to add up. */
+/** Returns null if there is nothing to add up. */
 function sumFinite(values: (number | null)[]): number | null {
   const finite = values.filter(isFiniteNumber)
   return finite.length > 0 ? roundTrainingLoad(sum(finite), 2) : null

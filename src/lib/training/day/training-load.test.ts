@@ -15,25 +15,27 @@ import {
 } from './training-load'
 import { roundTrainingLoad } from './training-load-calculation'
 
-test('rounds the exact stored number, ties away from zero', () => {
+test('rounds the exact binary value, and ties away from zero', () => {
   const rounded = [0.15, 1.45, 2.25, -0.25, -0.04, 57.25].map(roundLoad)
   expect(rounded).toEqual([0.1, 1.4, 2.3, -0.3, 0, 57.3])
   expect(roundTrainingLoad(2.675, 2)).toBe(2.67)
   expect(roundTrainingLoad(Number.NaN)).toBe(0)
 })
 
+// Missing values come from the block type (by default 20 minutes, RPE 5), scaled by the priority: 0.8 for 1,
+// 1.2 for 5.
 const plannedLoads: [string, Partial<AssignedBlock>, number][] = [
-  ['nothing given', {}, 80],
-  ['an unknown type', { blockType: 'constructor' }, 80],
-  ['type and priority', { blockType: 'technical', blockPriority: 3 }, 175],
+  ['neither minutes nor RPE', {}, 80],
+  ['an unknown block type', { blockType: 'constructor' }, 80],
+  ['block type and priority', { blockType: 'technical', blockPriority: 3 }, 175],
   ['the highest priority', { blockType: 'strength', blockPriority: 5 }, 252],
   ['minutes and RPE', { targetDurationMinutes: 45, targetRpe: 6 }, 270],
   ['minutes alone', { blockType: 'speed', blockPriority: 2, targetDurationMinutes: 30 }, 202.5],
   ['RPE alone', { blockType: 'speed', blockPriority: 2, targetRpe: 6 }, 118.8],
-  ['minutes that nobody can have meant', { targetDurationMinutes: 300, targetRpe: 6 }, 96],
-  ['RPE off the scale', { targetDurationMinutes: 30, targetRpe: 11 }, 120],
+  ['minutes that are too many to be meant', { targetDurationMinutes: 300, targetRpe: 6 }, 96],
+  ['an RPE above 10', { targetDurationMinutes: 30, targetRpe: 11 }, 120],
   [
-    'exercises, of which those without minutes count nothing',
+    'the exercises that have minutes',
     {
       blockType: 'metabolic',
       exercises: [
@@ -44,11 +46,15 @@ const plannedLoads: [string, Partial<AssignedBlock>, number][] = [
     },
     113,
   ],
-  ['an instruction', { rowKind: 'instruction', targetDurationMinutes: 30, targetRpe: 6 }, 0],
+  [
+    'an instruction, which has no load',
+    { rowKind: 'instruction', targetDurationMinutes: 30, targetRpe: 6 },
+    0,
+  ],
   ['a recovery row', { rowKind: 'recovery', blockType: 'recovery' }, 40],
 ]
 
-test.each(plannedLoads)('plans a load from %s', (_, block, load) => {
+test.each(plannedLoads)('estimates the planned load from %s', (_, block, load) => {
   expect(getExecutionBlockPlannedLoad(blockOf('block', block), null)).toBe(load)
 })
 
@@ -61,7 +67,7 @@ interface ActualLoadCase {
 
 const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
   [
-    'minutes and RPE of the block before its exercises',
+    'minutes and RPE of the block, not those of its exercises',
     {
       planned: 100,
       fact: { durationMinutes: 60, rpe: 7 },
@@ -89,7 +95,7 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [75, 'external_volume_estimate', 'partial'],
   ],
   [
-    'a mark on one exercise and half the volume of the other',
+    'one exercise marked as done and half the volume of the other',
     {
       planned: 200,
       exercises: [{}, { targetSets: 4 }],
@@ -98,7 +104,7 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [150, 'external_volume_estimate', 'partial'],
   ],
   [
-    'no more than twice the prescribed volume',
+    'at most twice the prescribed volume',
     {
       planned: 100,
       exercises: [{ targetSets: 3, targetReps: 10 }],
@@ -107,7 +113,7 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [200, 'external_volume_estimate', 'partial'],
   ],
   [
-    'a mark on the whole block',
+    'the mark on the whole block',
     { planned: 120, fact: { completed: true } },
     [120, 'completed_plan_estimate', 'estimated'],
   ],
@@ -117,14 +123,14 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [30, 'partial_completion_estimate', 'partial'],
   ],
   [
-    'volume where no load was planned',
+    'volume without a planned load',
     { planned: 0, exercises: [{ targetSets: 4 }], rows: [{ setsCompleted: 4 }] },
     [0, 'no_execution', 'missing'],
   ],
 ]
 
 test.each(actualLoads)(
-  'takes the actual load from %s',
+  'calculates the actual load from %s',
   (_, { planned, exercises = [], rows = [], fact }, expected) => {
     const block = blockOf('block', {
       exercises: exercises.map((fields, index) => exerciseOf(`${index}`, fields)),
@@ -137,7 +143,7 @@ test.each(actualLoads)(
   },
 )
 
-test('adds up the work done beside the load', () => {
+test('adds up the sets, repetitions, minutes and weight of the exercises', () => {
   const block = blockOf('block', { exercises: [exerciseOf('a'), exerciseOf('b'), exerciseOf('c')] })
   const exerciseResults = [
     exerciseResultOf('a', { setsCompleted: 3, repsCompleted: 10, weightKg: 62.5, rpe: 7 }),
@@ -156,7 +162,7 @@ test('adds up the work done beside the load', () => {
   })
 })
 
-test('what the server calculated holds over what it stored, and that over an estimate', () => {
+test("prefers the server's load calculation to its stored load, and that to an estimate", () => {
   const block = blockOf('block')
   const calculation = getExecutionBlockLoadCalculation(
     block,
@@ -180,7 +186,7 @@ test.each([
   ['exercise', 'Бег', '', false],
   ['recovery', 'Бег', '', false],
 ])(
-  'a row of kind %s named %s with notes "%s" takes a whole workout: %s',
+  'a plan row of kind "%s" named "%s" with notes "%s" can be linked to a whole device workout: %s',
   (rowKind, name, notes, isLinkable) => {
     expect(isDeviceWorkoutLinkablePlanBlock({ rowKind, name, notes })).toBe(isLinkable)
   },

@@ -11,12 +11,12 @@ import {
   roundTrainingLoad,
 } from './training-load-calculation'
 
-/** Every load figure on any screen is rounded by this. */
+/** Rounds a load to one decimal. Use it for every load that is shown, so that all screens agree. */
 export function roundLoad(value: number): number {
   return roundTrainingLoad(value)
 }
 
-/** What the server stored with the fact holds over the phone's own estimate. */
+/** Returns the planned load that the server stored with the result, or else an estimate from the plan. */
 export function getExecutionBlockPlannedLoad(block: AssignedBlock, result: ExecutionResult | null): number {
   return roundLoad(result?.plannedLoad ?? estimateTrainingBlockLoad(block))
 }
@@ -29,13 +29,19 @@ export function getExecutionBlockActualLoad(
   return pickActualLoad(result, getExecutionBlockLoadCalculation(block, result, plannedLoad))
 }
 
-/** A load that the server stored without its calculation holds over the phone's own. */
+/**
+ * Returns the actual load. This is the load of `calculation`, unless the server has stored a load without a
+ * calculation.
+ */
 export function pickActualLoad(result: ExecutionResult | null, calculation: TrainingLoadEstimate): number {
   const storedLoad = result?.loadCalculation ? null : result?.actualLoad
   return roundLoad(storedLoad ?? calculation.internalLoad)
 }
 
-/** How the actual load was found; with a stored load alone the method is the phone's own. */
+/**
+ * Returns the load calculation that the server stored with the result, or else calculates one from the
+ * result.
+ */
 export function getExecutionBlockLoadCalculation(
   block: AssignedBlock,
   result: ExecutionResult | null,

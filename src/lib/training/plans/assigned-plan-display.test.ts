@@ -21,12 +21,12 @@ test.each([
   [{ targetDurationMinutes: 20 }, '20 мин.', '20 мин.'],
   [{ targetSets: null, targetReps: 8, targetWeightKg: 62.5 }, '8 повт. · 62.5 кг', '8 повт.'],
   [{}, '', 'без целевых значений'],
-])('the figures %j as a target and in the day record', (figures, target, blockTarget) => {
+])('formats the target %j as "%s", and in the day record as "%s"', (figures, target, blockTarget) => {
   expect(formatAssignedPlanTargets(figures)).toBe(target)
   expect(formatBlockTarget(figures)).toBe(blockTarget)
 })
 
-test('notes show what was not said yet', () => {
+test('leaves out notes that repeat the target or another note, and import remarks', () => {
   const notes =
     '3×10 / Спина прямая\nТемп 1/2 /  Спина прямая / Импортировано из файла план.xlsx\r\n4×10 / Разминка'
   const exercise = { targetSets: 3, targetReps: 10, notes }
@@ -40,11 +40,11 @@ test.each([
   [{ targetSets: 3, notes: 'Техника' }, '3 подх.'],
   [{ notes: 'Техника / Темп' }, 'Техника / Темп'],
   [{ notes: ' / импорт от файла 5' }, '-'],
-])('the volume of %j', (exercise, volume) => {
+])('formats the volume of %j as "%s"', (exercise, volume) => {
   expect(formatAssignedPlanExerciseVolume(exercise)).toBe(volume)
 })
 
-test('a line of day notes gets even separators and no import remark', () => {
+test('separates the parts of a note by " / " and removes import remarks', () => {
   expect(cleanAssignedPlanNotes('Разминка/Основная часть')).toBe('Разминка / Основная часть')
   expect(cleanAssignedPlanNotes('ИМПОРТ из файла а.csv')).toBe('')
 })
@@ -66,11 +66,14 @@ test.each([
   ['Растяжка', 'Техника дыхания', {}, 'Техника дыхания', 'Техника дыхания'],
   ['Растяжка', null, { targetDurationMinutes: 15 }, '15 мин.', '-'],
   ['Планка', null, {}, '-', '-'],
-])('%s: %s, %j', (name, notes, figures, work, control) => {
-  const exercise = { name, notes, ...figures }
-  expect(formatExerciseWorkCell(exercise)).toBe(work)
-  expect(formatExerciseControlCell(exercise)).toBe(control)
-})
+])(
+  'describes the exercise "%s" with notes "%s" and targets %j as "%s" and "%s"',
+  (name, notes, figures, work, control) => {
+    const exercise = { name, notes, ...figures }
+    expect(formatExerciseWorkCell(exercise)).toBe(work)
+    expect(formatExerciseControlCell(exercise)).toBe(control)
+  },
+)
 
 test.each([
   ['3 по 200 м', true],
@@ -78,11 +81,11 @@ test.each([
   ['Техника 2', false],
   ['5 метко', false],
   ['много раз', false],
-])('"%s" states a volume: %s', (note, expected) => {
+])('the note "%s" contains a volume: %s', (note, expected) => {
   expect(isExerciseVolumeNote(note)).toBe(expected)
 })
 
-test('a unit is added to the first sets only', () => {
+test('adds the missing unit only to the first volume', () => {
   expect(normalizeExerciseWorkDisplay('Рывок', '2 * 10, затем 3*5')).toBe('2×10 сек, затем 3*5')
   expect(normalizeExerciseWorkDisplay('Рывок', '2x10 сек')).toBe('2x10 сек')
 })
@@ -92,6 +95,6 @@ test.each([
   [2.5, '2.5'],
   [1.45, '1.5'],
   [29.96, '30'],
-])('%s for one set reads %s', (value, text) => {
+])('formats a duration of %s as "%s"', (value, text) => {
   expect(formatExerciseDurationValue(value)).toBe(text)
 })

@@ -10,7 +10,7 @@ import {
   splitPlanNoteLines,
 } from './exercise-notes'
 
-/** What a coach prescribes for a block or an exercise; a missing figure counts as null. */
+/** The work that a coach prescribes in a block or an exercise. A missing value counts as null. */
 export interface Prescription extends Partial<PrescriptionTargets> {
   notes?: string | null
 }
@@ -19,7 +19,7 @@ export interface NamedPrescription extends Prescription {
   name: string
 }
 
-/** "3×10 · 60 кг · RPE 7"; empty without figures. */
+/** Returns for example "3×10 · 60 кг · RPE 7", or "" if the plan contains no values. */
 export function formatAssignedPlanTargets(input: Prescription): string {
   const { targetSets: sets, targetReps: reps } = input
   const parts: string[] = []
@@ -33,8 +33,8 @@ export function formatAssignedPlanTargets(input: Prescription): string {
 }
 
 /**
- * The target and the notes that say something new. Only equal text is left out: a note that
- * contradicts the target has to stay in sight.
+ * Returns the target and the notes. Leaves out notes that only repeat the target, another note or
+ * `commonNotes` word for word. A note that contradicts the target stays visible.
  */
 export function getAssignedPlanDisplay(
   input: Prescription,
@@ -63,7 +63,10 @@ export function cleanAssignedPlanNotes(notes: string | null | undefined): string
   return getShownNoteParts(notes).join(' / ')
 }
 
-/** What the athlete has to do, from the notes when they state a volume, else from the figures. */
+/**
+ * Describes the work of an exercise for a table cell, for example "3×10". Uses the first note if it contains
+ * a volume, otherwise the target values.
+ */
 export function formatExerciseWorkCell(exercise: NamedPrescription): string {
   const noteParts = getShownNoteParts(exercise.notes)
   return (
@@ -75,7 +78,7 @@ export function formatExerciseWorkCell(exercise: NamedPrescription): string {
   )
 }
 
-/** How the work is kept in check: weight, effort and the instructions that follow the volume. */
+/** Describes how to do the exercise, for the cell next to the work: weight, RPE and the other notes. */
 export function formatExerciseControlCell(exercise: NamedPrescription): string {
   const { targetWeightKg: weight, targetRpe: rpe, targetDurationMinutes: minutes } = exercise
   const noteParts = getShownNoteParts(exercise.notes)
@@ -93,7 +96,10 @@ export function formatExerciseControlCell(exercise: NamedPrescription): string {
   return parts.join(' / ') || '-'
 }
 
-/** Minutes that cover several sets, given for one set: six sets in three minutes are "6×30 сек". */
+/**
+ * Divides the total duration by the sets: six sets in three minutes become "6×30 сек". Returns null without
+ * sets or a duration, or if the name of the exercise doesn't tell whether to show seconds or minutes.
+ */
 export function formatStructuredSetDurationWork(exercise: NamedPrescription): string | null {
   const { targetSets: sets, targetReps: reps, targetDurationMinutes: minutes } = exercise
   if (!isPositiveNumber(sets) || reps != null || !isPositiveNumber(minutes)) return null
@@ -103,12 +109,15 @@ export function formatStructuredSetDurationWork(exercise: NamedPrescription): st
   return `${sets}×${formatExerciseDurationValue(perSet)} ${unit}`
 }
 
-/** Halves go up as on paper: 1.45 minutes a set read "1.5", where a load of 1.45 reads "1.4". */
+/**
+ * Rounds to one decimal, and halves up: 1.45 minutes become "1.5". A load of 1.45 becomes "1.4"
+ * (`roundLoad`).
+ */
 export function formatExerciseDurationValue(value: number): string {
   return String(Math.round(value * 10) / 10)
 }
 
-/** The coach's day record leaves zeros and the weight out. */
+/** Describes the target in the coach's day record, without the weight and without values of 0. */
 export function formatBlockTarget(block: Prescription): string {
   const parts: string[] = []
   if (block.targetSets) parts.push(`${block.targetSets} подх.`)

@@ -2,10 +2,13 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { readinessLocale } from '../../copy-language'
 import { formatExecutionSessionDiaryName, formatSessionDiary } from '../../diary/diary-texts'
-import { readSessionFacts } from '../day/block-facts'
+import { getSessionExecutions } from '../day/block-facts'
 import { getExecutionSessionStoredNote } from '../report/session-notes'
 
-/** The athlete's notes of a day as a coach reads them, cancelled sessions included. */
+/**
+ * Returns the athlete's notes of a day for the coach, each with the name of its session. Cancelled sessions
+ * are included.
+ */
 export function getExecutionDayNoteForGroups(
   state: HasSnapshot,
   groups: readonly Pick<ExecutionPlanGroup, 'plan'>[],
@@ -13,7 +16,7 @@ export function getExecutionDayNoteForGroups(
 ): string {
   const namesByNote = new Map<string, string>()
   for (const { plan } of groups) {
-    for (const { diary, isCorrected, session } of readSessionFacts(state, plan)) {
+    for (const { diary, isCorrected, session } of getSessionExecutions(state, plan)) {
       const note = diary
         ? formatSessionDiary(diary, isCorrected, language)
         : getExecutionSessionStoredNote(state, plan.id, session)

@@ -1,9 +1,9 @@
 /**
- * Coaches write work volumes into free notes, often copied from a table: "5x30 / сек / пульс до 180".
- * These functions read such notes.
+ * Reads the notes of coaches. They often contain the volume of the work, copied from a table: "5x30 / сек /
+ * пульс до 180" (5×30 / seconds / heart rate up to 180).
  */
 
-/** A number of sets, a multiplication sign in any spelling, and the work of one set. */
+/** Matches the number of sets and the work of one set, as in "5x30" or "3 × 2,5". */
 const SET_STRUCTURE = /(\d+)\s*[xх×*]\s*(\d+(?:[.,]\d+)?)/i
 const VOLUME_UNIT = /сек|sec|мин|min|км|km|кг|kg|подх|повт|reps|sets|[sm](?![a-z0-9_])/i
 const METRES = /м(?![\p{L}\p{N}_])/iu
@@ -14,12 +14,15 @@ const IMPORT_REMARK = /^(?:imported from|импорт(?:ировано)?\s+(?:и
 
 export type DurationUnit = 'сек' | 'мин'
 
-/** Splits at every slash; line breaks are ordinary white space here. */
+/** Splits the notes at every slash. Line breaks count as spaces. */
 export function splitExerciseNoteParts(notes: string | null | undefined): string[] {
   return cleanParts((notes ?? '').split('/'))
 }
 
-/** Splits at line breaks and at slashes that stand free, so that "1/2" stays whole. */
+/**
+ * Splits the notes at line breaks and at slashes between spaces, so that "1/2" stays together. Leaves out
+ * import remarks.
+ */
 export function splitPlanNoteLines(notes: string | null | undefined): string[] {
   return cleanParts((notes ?? '').split(/\s\/(?=\s)|[\r\n]/)).filter(line => !isImportRemark(line))
 }
@@ -33,7 +36,10 @@ export function isExerciseVolumeNote(value: string): boolean {
   return SET_STRUCTURE.test(value) || VOLUME_UNIT.test(value) || METRES.test(value)
 }
 
-/** The unit that "5x30" leaves out, told by what the exercise is; null when none is missing. */
+/**
+ * Returns the unit that is missing after a volume such as "5x30". The name of the exercise tells whether it
+ * is done for seconds or minutes. Returns null if no unit is missing, or if the name doesn't tell it.
+ */
 export function inferExerciseWorkDisplayUnit(name: string, value: string): DurationUnit | null {
   const text = `${name} ${value}`.toLowerCase()
   if (!SET_STRUCTURE.test(text) || WRITTEN_DURATION_UNIT.test(text)) return null
@@ -55,7 +61,10 @@ export function getExerciseWorkNotePart(
   return normalizeExerciseWorkDisplay(exercise.name, first)
 }
 
-/** A note part that is nothing but a unit, left over from a table's own column. */
+/**
+ * Returns the unit if this part of the notes contains nothing else. Such parts come from a table with a
+ * column for the unit.
+ */
 export function getExerciseStandaloneDurationUnit(value: string): DurationUnit | null {
   const text = value.trim().toLowerCase()
   if (/^(?:сек|s|sec)\.?$/.test(text)) return 'сек'

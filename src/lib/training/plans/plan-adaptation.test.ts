@@ -47,16 +47,16 @@ const entry: ReadinessEntry = {
 
 test.each<[string, Partial<AdaptedPlan>, Partial<ReadinessEntry>]>([
   ['of yesterday', { dayDate: '2026-03-10' }, {}],
-  ['to another score', {}, { score: 60 }],
-  ['to a check-in of yesterday', {}, { entryDate: '2026-03-10' }],
+  ['to another readiness score', {}, { score: 60 }],
+  ['to a readiness entry of yesterday', {}, { entryDate: '2026-03-10' }],
   ['of another athlete', { athleteId: 'other' }, {}],
-])('drops an adaptation %s', (_, planFields, entryFields) => {
+])('ignores an adaptation %s', (_, planFields, entryFields) => {
   const adaptedPlan = { ...adapted, ...planFields }
   const state = stateOf({ adaptedPlan, readinessHistory: [{ ...entry, ...entryFields }] })
   expect(getCurrentMobileAdaptation(state)).toBeNull()
 })
 
-test('a matching adaptation stands, but a red day has no work in it', () => {
+test("returns today's adaptation, without any blocks on a red day", () => {
   const state = stateOf({ adaptedPlan: adapted, readinessHistory: [entry] })
   expect(getCurrentMobileAdaptation(state)).toBe(adapted)
 
@@ -75,13 +75,13 @@ test('a matching adaptation stands, but a red day has no work in it', () => {
   expect(plan?.explanation).toHaveLength(1)
 })
 
-test("shows an adaptation on its own athlete's own day only", () => {
+test('finds an adaptation only for its athlete and its date', () => {
   expect(getMatchingAdaptedPlan(adapted, 'athlete', '2026-03-11')).toBe(adapted)
   expect(getMatchingAdaptedPlan(adapted, 'athlete', '2026-03-12')).toBeNull()
   expect(getMatchingAdaptedPlan(adapted, null, '2026-03-11')).toBeNull()
 })
 
-test('the adapted work takes the place of the assigned, with the status that the sessions have now', () => {
+test('replaces the assigned sessions by the adapted ones, which get the current status', () => {
   const [morning, evening, added] = ['morning', 'evening', 'added'].map(id =>
     sessionOf([blockOf(id)], { id }),
   )

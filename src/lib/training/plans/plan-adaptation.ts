@@ -15,7 +15,10 @@ import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { getReadinessRecommendation } from '../../readiness/readiness-policy-texts'
 import { isCurrentReadiness } from '../../readiness/readiness-state'
 
-/** Today's plan as it was rescaled to today's check-in; null when the two do not belong together. */
+/**
+ * Returns the adaptation: today's plan, reduced by the server because of the athlete's readiness. Returns
+ * null if the readiness entry was changed since. The adaptation of a "red" day contains no blocks.
+ */
 export function getCurrentMobileAdaptation(state: HasSnapshot): AdaptedPlan | null {
   const { adaptedPlan } = state.data
   const today = todayValue()
@@ -45,8 +48,8 @@ export function getMatchingAdaptedPlan(
 }
 
 /**
- * The plan with today's work as it was adapted. On a red day it stays as assigned: whoever trained all the
- * same must be able to report it.
+ * Returns the plan with its sessions replaced by those of the adaptation. On a "red" day, returns the plan
+ * unchanged, so that an athlete who trained anyway can report it.
  */
 export function applyMatchingAdaptedPlan(plan: AssignedPlan, adapted: AdaptedPlan | null): AssignedPlan {
   if (!adapted || adapted.assignedPlanId !== plan.id || adapted.readinessStatus === 'red') return plan
@@ -65,7 +68,7 @@ export function getAdaptationVolumeChanges(
   return Array.isArray(block.volumeChanges) ? block.volumeChanges : []
 }
 
-/** "4 → 3 подх." */
+/** Returns for example "4 → 3 подх." */
 export function formatAdaptationVolumeChange({ before, after, unit }: AdaptedVolumeChange): string {
   return `${before} → ${after} ${VOLUME_UNITS.get(unit) ?? 'мин.'}`
 }
@@ -85,7 +88,10 @@ function isAdaptedTo(adapted: AdaptedPlan, entry: ReadinessEntry, today: string)
   )
 }
 
-/** A session may have been cancelled and restored after it was adapted. */
+/**
+ * Returns the adapted session with its current status. It may have been cancelled or restored since it was
+ * adapted.
+ */
 function withStatusOf(assigned: AssignedSession, adapted: AdaptedSession): AssignedSession {
   const status = STATUS_FIELDS.map(field => [field, assigned[field]])
   return { ...adapted, ...Object.fromEntries(status) }
@@ -99,7 +105,10 @@ const STATUS_FIELDS = [
   'cancellationReason',
 ] as const
 
-/** A red day never shows work to do, whatever an older adaptation kept. */
+/**
+ * Removes all blocks and lists their names as removed. The server may have left blocks in the adaptation of a
+ * "red" day.
+ */
 function clearBlocks(adapted: AdaptedPlan): AdaptedPlan {
   const { removedBlocks, reducedBlocks, replacedBlocks } = adapted
   const blockNames = adapted.sessions.flatMap(session => session.blocks.map(block => block.name))

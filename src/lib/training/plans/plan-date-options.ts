@@ -1,12 +1,12 @@
 import type { AssignedPlan } from '../../../types/training'
 
-/** A day that has a plan, with the name that the coach gave it. */
+/** A date with a plan, and the label that the coach gave to this day. */
 export interface PlanDateOption {
   date: string
   label: string
 }
 
-/** Each day once, in the order of the plans; the first plan of a day names it. */
+/** Returns each date once, in the order of the plans. The label is that of its first plan. */
 export function getPlanDateOptions(plans: readonly AssignedPlan[]): PlanDateOption[] {
   const labels = new Map<string, string>()
   for (const { day } of plans) if (!labels.has(day.dayDate)) labels.set(day.dayDate, day.label)

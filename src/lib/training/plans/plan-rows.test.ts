@@ -9,7 +9,7 @@ import {
   getRepeatedSingleExerciseBlock,
 } from './plan-rows'
 
-test('only a single exercise of the same name repeats its block', () => {
+test('an exercise repeats its block if it is the only one and has the same name', () => {
   const isRepeated = (blockName: string, ...names: string[]) =>
     getRepeatedSingleExerciseBlock(blockOf(blockName, { exercises: names.map(name => exerciseOf(name)) })) !==
     null
@@ -33,12 +33,12 @@ test.each<[string, AssignedExercise[], string]>([
   ],
   ['an exercise that repeats the block', [sets('сила', 3), sets('Тяга', null)], '3 подх.'],
   ['exercises without any volume', [sets('Присед', null), sets('Тяга', null)], '20 мин.'],
-])('gives the volume of a block with %s', (_, exercises, volume) => {
+])('formats the volume of a block with %s', (_, exercises, volume) => {
   const block = blockOf('Сила', { targetDurationMinutes: 20, exercises })
   expect(formatAssignedPlanDisplayVolume(block)).toBe(volume)
 })
 
-test('athletes link workouts to exercises, workouts and disguised instructions', () => {
+test('athletes can link device workouts to exercises, workouts, and instructions that are really workouts', () => {
   const kinds = ['exercise', 'workout', 'instruction', 'control', 'note', 'recovery']
   const linkable = kinds.filter(rowKind =>
     canRenderAthleteDeviceWorkoutLinkForBlock(blockOf('Разминка', { rowKind })),
@@ -47,7 +47,7 @@ test('athletes link workouts to exercises, workouts and disguised instructions',
   expect(canRenderAthleteDeviceWorkoutLinkForBlock(blockOf('Кросс', { rowKind: 'instruction' }))).toBe(true)
 })
 
-test('counts in Russian', () => {
+test('counts exercises, blocks and sessions with the Russian plural forms', () => {
   const talk = blockOf('talk')
   const squats = blockOf('squats', { exercises: [exerciseOf('back squat'), exerciseOf('front squat')] })
   expect([[], [talk], [talk, talk], [talk, squats]].map(formatWorkCount)).toEqual([

@@ -4,7 +4,10 @@ import { formatAssignedPlanBlockVolume, formatAssignedPlanExerciseVolume } from 
 
 const ROW_KINDS_WITHOUT_TRAINING = new Set(['instruction', 'control', 'note', 'recovery'])
 
-/** Coaches import whole workouts as instruction rows; these words and marks give them away. */
+/**
+ * Some imported rows of the kind "instruction" are really workouts. They contain one of these words in their
+ * name or this marker in their notes.
+ */
 const DEVICE_WORKOUT_LINK_NAME_PATTERN = /кросс|поход|бег|пано|кругов|трениров|спринт|ускор|отрез|интервал/iu
 const DEVICE_WORKOUT_IMPORT_MARKER_PATTERN = /(?:тип|type)\s*:\s*(?:exercise)?workout|exerciseworkout/iu
 
@@ -14,7 +17,7 @@ export function isMobileLoadBearingPlanBlock(block: RowKind): boolean {
   return !ROW_KINDS_WITHOUT_TRAINING.has(getRowKind(block))
 }
 
-/** Whether a device workout as a whole can stand for this row. */
+/** True if a whole device workout can be linked to this row. */
 export function isDeviceWorkoutLinkablePlanBlock(
   block: Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>,
 ): boolean {
@@ -26,19 +29,25 @@ export function isDeviceWorkoutLinkablePlanBlock(
   )
 }
 
-/** What a workout is tied to when it stands for a whole session; talk, notes and cool-down follow. */
+/**
+ * Returns the rows that are done if a device workout is linked to the whole session. Leaves out talks, notes
+ * and the cool-down.
+ */
 export function getSessionWorkoutBlocks<Row extends Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>>(
   rows: readonly Row[],
 ): Row[] {
   return rows.filter(row => isMobileLoadBearingPlanBlock(row) || isDeviceWorkoutLinkablePlanBlock(row))
 }
 
-/** Whether the athlete may link a device workout to this row; plain exercises count here. */
+/**
+ * True if the athlete can link a device workout to this row. Unlike `isDeviceWorkoutLinkablePlanBlock`, also
+ * true for ordinary exercises.
+ */
 export function canRenderAthleteDeviceWorkoutLinkForBlock(block: AssignedBlock): boolean {
   return getRowKind(block) === 'exercise' || isDeviceWorkoutLinkablePlanBlock(block)
 }
 
-/** Whether a session is reported as one unit and not block by block. */
+/** True if the session is reported as a whole, not block by block. */
 export function isSessionLevelPlanUnit(session: AssignedSession): boolean {
   return session.executionMode ? session.executionMode === 'whole_session' : session.blocks.length > 1
 }
@@ -51,7 +60,10 @@ export function getSortedBlockExercises(block: AssignedBlock): AssignedExercise[
   return [...(block.exercises ?? [])].sort((left, right) => left.orderIndex - right.orderIndex)
 }
 
-/** The only exercise of a block that merely repeats it: the two are shown as one row. */
+/**
+ * Returns the only exercise of a block if it has the same name as the block, otherwise null. The two are then
+ * shown as one row.
+ */
 export function getRepeatedSingleExerciseBlock(block: AssignedBlock): AssignedExercise | null {
   const [exercise, ...others] = block.exercises ?? []
   if (!exercise || others.length > 0) return null
@@ -77,7 +89,7 @@ export function formatAssignedPlanDisplayVolume(block: AssignedBlock): string {
   return volumes.join('; ') || formatAssignedPlanBlockVolume(block)
 }
 
-/** "9 упражнений"; work without exercises is told by its blocks, as it is counted: "2 блока". */
+/** Returns for example "9 упражнений" (exercises), or "2 блока" (blocks) if the blocks have no exercises. */
 export function formatWorkCount(blocks: readonly AssignedBlock[]): string {
   const count = countExercises(blocks)
   if (count > 0) return formatCount(count, 'упражнение', 'упражнения', 'упражнений')

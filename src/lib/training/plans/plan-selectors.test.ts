@@ -10,7 +10,7 @@ import {
 
 afterEach(() => vi.useRealTimers())
 
-test('puts today first, then the days ahead, then the days gone by', () => {
+test("sorts today's plans first, then future plans, then past plans", () => {
   vi.useFakeTimers({ now: new Date('2026-03-11T12:00:00') })
   const days = ['2026-03-04', '2026-03-14', '2026-03-10', '2026-03-11', '2026-03-12', '2026-03-11']
   const plans = days.map((dayDate, id) =>
@@ -21,7 +21,7 @@ test('puts today first, then the days ahead, then the days gone by', () => {
   expect(groups.map(group => group.plan.id)).toEqual(['3', '5', '4', '1', '2', '0'])
 })
 
-test('lists the blocks of cancelled sessions only when asked to', () => {
+test('lists the blocks of cancelled sessions only on request', () => {
   const active = sessionOf([blockOf('active')], { name: 'Вечер', deviceLinkMode: 'block' })
   const cancelled = sessionOf([blockOf('cancelled')], { status: 'cancelled' })
   const plan = planOf({ sessions: [active], cancelledSessions: [cancelled] })
@@ -37,7 +37,7 @@ test('lists the blocks of cancelled sessions only when asked to', () => {
   expect(getExecutionBlockItems([plan], true).map(item => item.block.id)).toEqual(['active', 'cancelled'])
 })
 
-test('an athlete has each plan once, as the history holds it', () => {
+test('lists each plan of an athlete once, and prefers the copy from the history', () => {
   const at = (id: string, dayDate: string, athleteId = 'athlete') => planOf({ dayDate }, { id, athleteId })
   const moved = { ...at('b', '2026-03-09'), status: 'completed' as const }
   const state = stateOf({

@@ -10,12 +10,12 @@ import { getPlanSessionsWithHistory } from './session-cancellation'
 
 type AthleteId = string | null | undefined
 
-/** The athlete's current plans, in stored order. */
+/** Returns the athlete's current plans in stored order. */
 export function getPlansForAthlete(state: HasSnapshot, athleteId: AthleteId): AssignedPlan[] {
   return athleteId ? [...(plansByAthlete(state.data.assignedPlans).get(athleteId) ?? [])] : []
 }
 
-/** The athlete's elapsed and archived plans, newest day first. */
+/** Returns the athlete's past and archived plans, newest day first. */
 export function getAssignedPlanHistoryForAthlete(state: HasSnapshot, athleteId: AthleteId): AssignedPlan[] {
   if (!athleteId) return []
   return [...(plansByAthlete(state.data.assignedPlanHistory).get(athleteId) ?? [])].sort(
@@ -26,6 +26,7 @@ export function getAssignedPlanHistoryForAthlete(state: HasSnapshot, athleteId: 
   )
 }
 
+/** Returns the current plans, then the past ones from the newest. Each plan is included once. */
 export function getAthleteExecutionPlans(state: HasSnapshot, athleteId: AthleteId): AssignedPlan[] {
   return keepOnePerId([
     ...getPlansForAthlete(state, athleteId),
@@ -33,6 +34,7 @@ export function getAthleteExecutionPlans(state: HasSnapshot, athleteId: AthleteI
   ])
 }
 
+/** Returns the current and past plans in stored order. Each plan is included once. */
 export function getAllAssignedPlansForAthlete(state: HasSnapshot, athleteId: AthleteId): AssignedPlan[] {
   return athleteId ? [...(getPlansOfAllAthletes(state).get(athleteId) ?? [])] : []
 }
@@ -46,14 +48,14 @@ export function getAssignedPlansForDate(
   return (getPlansOfAllAthletes(state).get(athleteId) ?? []).filter(plan => plan.day.dayDate === date)
 }
 
-/** The plan days worth showing, in execution order. */
+/** Returns the plans that have blocks or cancelled sessions, sorted by `sortPlansForExecution`. */
 export function getExecutionPlanGroups(plans: readonly AssignedPlan[]): ExecutionPlanGroup[] {
   return sortPlansForExecution(plans)
     .map(plan => ({ plan, blockItems: activeBlockItems(plan) }))
     .filter(({ plan, blockItems }) => blockItems.length > 0 || plan.day.cancelledSessions?.length)
 }
 
-/** Today first, then the days ahead from the nearest, then the days gone by from the latest. */
+/** Sorts today's plans first, then future plans from the nearest, then past plans from the newest. */
 export function sortPlansForExecution(plans: readonly AssignedPlan[]): AssignedPlan[] {
   const today = todayValue()
   return [...plans].sort((left, right) => {
@@ -74,7 +76,9 @@ export function getExecutionBlockItems(
   })
 }
 
-/** Of two copies of a plan the history's is the one that counts. */
+/**
+ * Returns all plans, grouped by athlete. If a plan is also in the history, the copy from the history is used.
+ */
 function getPlansOfAllAthletes({ data }: HasSnapshot): Map<string, AssignedPlan[]> {
   return allPlansByAthlete(data.assignedPlans)(data.assignedPlanHistory)
 }

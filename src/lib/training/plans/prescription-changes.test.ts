@@ -11,7 +11,7 @@ const before: ExercisePrescription = {
   notes: null,
 }
 
-it('names what a coach has changed, in the order of a prescription', () => {
+it('lists the values that a coach has changed, before and after', () => {
   const after = { ...before, notes: '2×10', targetWeightKg: 82.5, targetReps: 5, targetDurationMinutes: 12 }
   const lines = describePrescriptionChanges(before, after).map(
     row => `${row.label}: ${row.before} → ${row.after}`,

@@ -1,6 +1,6 @@
 import type { ExercisePrescription } from '../../../types/training'
 
-/** One field of a prescription that a coach has changed, in words. */
+/** One value that a coach has changed in a prescription, as text. */
 export interface PrescriptionDifference {
   key: keyof ExercisePrescription
   label: string

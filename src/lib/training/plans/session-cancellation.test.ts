@@ -30,14 +30,14 @@ const cancelled = (statusRevision?: number): AssignedSession => ({
   status: 'cancelled',
 })
 
-describe('each session stands once, in the list of its newest status', () => {
+describe('puts each session only into the list of its newest status:', () => {
   test.each([
-    ['equal revisions', [active(1)], [cancelled(1)], 'cancelled'],
-    ['no revisions', [active()], [cancelled()], 'cancelled'],
+    ['two copies with equal revisions', [active(1)], [cancelled(1)], 'cancelled'],
+    ['two copies without revisions', [active()], [cancelled()], 'cancelled'],
     ['a newer active copy', [active(2)], [cancelled(1)], 'active'],
-    ['a cancelled copy among the active', [cancelled(1)], undefined, 'cancelled'],
-    ['a newer restored copy among the cancelled', [cancelled(1)], [active(2)], 'active'],
-    ['no cancelled list', [active()], undefined, 'active'],
+    ['a cancelled copy in the list of active sessions', [cancelled(1)], undefined, 'cancelled'],
+    ['a newer restored copy in the list of cancelled sessions', [cancelled(1)], [active(2)], 'active'],
+    ['a plan without a list of cancelled sessions', [active()], undefined, 'active'],
   ])('%s', (_, sessions, cancelledSessions, expected) => {
     const { day } = normalizeAssignedSessionProjection(makePlan(sessions, cancelledSessions))
     expect(day.sessions).toHaveLength(expected === 'active' ? 1 : 0)
@@ -45,13 +45,13 @@ describe('each session stands once, in the list of its newest status', () => {
   })
 })
 
-test('a restored session returns to its place in the day', () => {
+test('puts a restored session back at its place in the day', () => {
   const at = (orderIndex: number) => makeSession(`${orderIndex}`, { orderIndex })
   const { day } = normalizeAssignedSessionProjection(makePlan([at(1), at(2)], [at(0)]))
   expect(day.sessions.map(({ id }) => id)).toEqual(['0', '1', '2'])
 })
 
-test('a confirmed status change replaces the stored copies and drops their adaptation', () => {
+test('a confirmed cancellation replaces all stored copies of the plan and deletes its adaptation', () => {
   const stored = makePlan([active()])
   const snapshot = {
     savedAt: null,
@@ -72,7 +72,7 @@ test('a confirmed status change replaces the stored copies and drops their adapt
   expect(ofAnother.adaptedPlan).toBe(snapshot.adaptedPlan)
 })
 
-test('notices tell the latest change of each session, newest first', () => {
+test('lists the latest status change of each session, newest first', () => {
   const at = (id: string, statusChangedAt: string | null, statusRevision = 1): AssignedSession =>
     makeSession(id, { statusChangedAt, statusRevision })
   const current = makePlan([
@@ -96,7 +96,7 @@ test('notices tell the latest change of each session, newest first', () => {
   expect(getSessionStatusNotices([current], null)).toEqual([])
 })
 
-test('a report names the revision of its session, cancelled or not', () => {
+test('finds the revision of the session to which a block belongs, even if it is cancelled', () => {
   const blocks = [{ id: 'block', name: '' }] as AssignedSession['blocks']
   const plans = [
     makePlan([active()], [makeSession('evening', { status: 'cancelled', statusRevision: 4, blocks })]),
@@ -116,6 +116,6 @@ test.each([
   ['1.0', null],
   [' 3', null],
   [null, null],
-])('a captured revision %j reads as %j', (text, revision) => {
+])('parses the stored revision %j as %j', (text, revision) => {
   expect(parseCapturedSessionStatusRevision(text)).toBe(revision)
 })

@@ -3,15 +3,15 @@ import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { compareText } from '../../compare-text'
 import { remember } from '../../remember'
 
-/** The latest status of a session whose status ever changed. */
+/** A session that was cancelled or restored, with its latest status. */
 export interface SessionStatusNotice {
   plan: AssignedPlan
   session: AssignedSession
 }
 
 /**
- * Every session of the day once. Of two copies the newer revision wins, and on equal revisions the
- * later copy, so that a cancellation is never hidden by an older active copy.
+ * Returns every session of the plan once, cancelled ones included. If there are two copies of a session, the
+ * newer revision is used. If both have the same revision, the copy from `cancelledSessions` is used.
  */
 export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[] {
   const sessions = new Map<string, AssignedSession>()
@@ -22,7 +22,7 @@ export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[
   return [...sessions.values()]
 }
 
-/** The session that holds one of the blocks, called off or not. */
+/** Returns the session that contains one of these blocks, even if it is cancelled. */
 export function findSessionOfBlock(
   plan: AssignedPlan | null | undefined,
   ...blockIds: readonly unknown[]
@@ -31,12 +31,15 @@ export function findSessionOfBlock(
   return sessions.find(({ blocks }) => blocks?.some(({ id }) => blockIds.includes(id)))
 }
 
-/** The same plan with each session in the one list that its status names, a restored one at its old place. */
+/**
+ * Returns the plan with each session only in the list to which its status belongs: `sessions` or
+ * `cancelledSessions`.
+ */
 export const normalizeAssignedSessionProjection = remember((plan: AssignedPlan): AssignedPlan => {
   const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
   const sessions = all.filter(session => session.status !== 'cancelled')
   const cancelledSessions = all.filter(session => session.status === 'cancelled')
-  // What was worked out of the plan stays true with it.
+  // Returns the same object if nothing changes. What `remember` has cached for this plan is then still found.
   const isSplit =
     isSameList(plan.day.sessions, sessions) && isSameList(plan.day.cancelledSessions, cancelledSessions)
   return isSplit ? plan : { ...plan, day: { ...plan.day, sessions, cancelledSessions } }
@@ -49,12 +52,12 @@ function isSameList(
   return list?.length === other.length && list.every((session, index) => session === other[index])
 }
 
-/** Puts the plan that answers a status change in place of its stored copies. */
+/** Replaces all stored copies of a plan after one of its sessions was cancelled or restored. */
 export function mergeSessionStatusSnapshot(
   snapshot: MobileDataSnapshot,
   assignedPlan: AssignedPlan,
 ): MobileDataSnapshot {
-  // An adaptation was worked out from the sessions as they stood before the change.
+  // Deletes the plan's adaptation, which was calculated from the old sessions.
   const isAdapted = snapshot.adaptedPlan?.assignedPlanId === assignedPlan.id
   return {
     ...replaceAssignedPlan(snapshot, assignedPlan),
@@ -62,7 +65,10 @@ export function mergeSessionStatusSnapshot(
   }
 }
 
-/** Which of the two lists a plan stands in follows from its stored status, so that stays. */
+/**
+ * Replaces the plan in the current plans and in the history. Each copy keeps its stored `status`, because
+ * this decides in which of the two lists it belongs.
+ */
 export function replaceAssignedPlan(
   snapshot: MobileDataSnapshot,
   assignedPlan: AssignedPlan,
@@ -103,7 +109,10 @@ export function getSessionStatusNotices(
   )
 }
 
-/** The revision a report of this block is made against; captured when its form is drawn. */
+/**
+ * Returns the revision of the session to which a block belongs. Forms store it when they are rendered and
+ * send it with the report: the server refuses a report if the session was cancelled or restored in between.
+ */
 export function getExecutionSessionStatusRevision(
   plans: readonly AssignedPlan[],
   planId: string,
@@ -116,7 +125,7 @@ export function getExecutionSessionStatusRevision(
   return session ? getStatusRevision(session) : null
 }
 
-/** Reads back the revision that a form carried as text. */
+/** Parses the revision that a form has stored as text. Returns null for invalid text. */
 export function parseCapturedSessionStatusRevision(value: string | null | undefined): number | null {
   if (!value || !/^\d+$/.test(value)) return null
   const revision = Number(value)

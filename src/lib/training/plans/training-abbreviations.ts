@@ -1,4 +1,4 @@
-/** Keyed by the upper-case abbreviation. */
+/** The explanations by abbreviation, in upper case. */
 export const TRAINING_ABBREVIATION_EXPLANATIONS: Record<string, string> = {
   АНП: 'Анаэробный порог. Граница между устойчивой работой и зоной, где усталость начинает быстро накапливаться. Если в плане указана работа около АнП, держи высокую, но контролируемую интенсивность без развала техники.',
   HR: 'Пульс / частота сердечных сокращений. Используется для контроля интенсивности нагрузки. Если указан диапазон HR, держи работу примерно в этом пульсовом коридоре, не уходя сильно выше или ниже.',
@@ -11,8 +11,9 @@ export const TRAINING_ABBREVIATION_EXPLANATIONS: Record<string, string> = {
 }
 
 /**
- * Whole words only. `\b` knows no Cyrillic, so the character before the word belongs to the match.
- * The one after it does not: in "HR/RPE" the slash ends one word and begins the next.
+ * Matches abbreviations that are whole words. `\b` doesn't support Cyrillic, so the match includes the
+ * character before the word. It doesn't include the character after the word, so that both words of "HR/RPE"
+ * are found.
  */
 export const TRAINING_ABBREVIATION_PATTERN =
   /(^|[^\p{L}\p{N}])(АНП|HR|RPE|ИТ|ЛМВ|ПАНО|СДР|ТР)(?![\p{L}\p{N}])/giu

@@ -2,7 +2,7 @@ import type { ExecutionCorrection } from '../../../types/training'
 import { formatAthleteSessionDiaryForCoach } from '../../diary/diary-texts'
 import { formatInputValue } from '../day/execution-texts'
 
-/** A server may name other fields; they are shown as they come. */
+/** Fields that are not listed here are shown by their name. */
 const FIELD_LABELS = new Map([
   ['completed', 'статус'],
   ['durationMinutes', 'минуты'],
@@ -13,7 +13,10 @@ const FIELD_LABELS = new Map([
   ['weightKg', 'вес'],
 ])
 
-/** "статус: не выполнено → выполнено · вес: не указано → 60 кг"; a damaged record may lack any part. */
+/**
+ * Returns for example "статус: не выполнено → выполнено · вес: не указано → 60 кг". Any part of a damaged
+ * record may be missing.
+ */
 export function formatExecutionCorrectionChanges(entry: Partial<ExecutionCorrection>): string {
   const changes = (entry.changedFields ?? []).map(field => {
     const before = formatExecutionCorrectionValue(field, entry.before?.[field])

@@ -4,10 +4,13 @@ import { isSameSessionNote, parseAthleteSessionDiary } from '../../diary/athlete
 import { parseNumber } from '../../forms'
 import { isRecord } from '../../guards'
 
-/** The body of a queued report, as the phone has stored it. */
+/** The body of a queued report, as it is stored in the queue. */
 type SentReport = Readonly<Record<string, unknown>>
 
-/** The controls of an exercise are named by the figure and the exercise's id: `exerciseReps:squat`. */
+/**
+ * The controls of an exercise, and the fields of the report to which they belong. Each control has the id of
+ * its exercise in its name: `exerciseReps:squat`.
+ */
 const EXERCISE_CONTROLS = new Map<string, keyof ExecutionExercisePayload>([
   ['exerciseCompleted', 'completed'],
   ['exerciseDuration', 'durationMinutes'],
@@ -18,21 +21,21 @@ const EXERCISE_CONTROLS = new Map<string, keyof ExecutionExercisePayload>([
   ['exerciseWeight', 'weightKg'],
 ])
 
-/** Those of a block without exercises bear the names of the same figures. */
+/** In a block without exercises, each control has the name of its field. */
 const BLOCK_CONTROLS: ReadonlySet<string> = new Set(EXERCISE_CONTROLS.values())
 
-/** Whether every control of a block form still says what was sent. */
+/** True if the draft of a block form contains the same values as the report. */
 export function holdsSentReport(draft: FormDraftFields, report: SentReport): boolean {
   return Object.entries(draft).every(([name, value]) => {
     if (name === 'expectedSessionStatusRevision') return value === String(report[name] ?? '')
     if (name === 'knownVersion') return true
     if (isTakenFromDiary(name, value, report)) return true
-    // Only the first colon parts the name: an id may have its own.
+    // Splits at the first colon only, because ids can contain colons.
     const [control = '', exerciseId] = name.split(/:(.*)/s)
     if (exerciseId === undefined) return BLOCK_CONTROLS.has(name) && isSame(value, name, report[name])
-    const figure = EXERCISE_CONTROLS.get(control)
+    const field = EXERCISE_CONTROLS.get(control)
     const row = findExerciseRow(report, exerciseId)
-    return figure !== undefined && row !== undefined && isSame(value, figure, row[figure])
+    return field !== undefined && row !== undefined && isSame(value, field, row[field])
   })
 }
 
@@ -41,21 +44,21 @@ export function holdsSentDiary(draft: FormDraftFields, notes: string): boolean {
   return !draft['invalidMinutes'] && isSameSessionNote(String(draft['diary']), notes)
 }
 
-/** The form of a block as it was when the report was sent: the opposite of `holdsSentReport`. */
+/** Restores the input of a block form from the report that was made of it. */
 export function createSentDraft(report: SentReport): FormDraftFields {
   const fields: FormDraftFields = {}
-  const write = (name: string, figure: string, values: SentReport) => {
-    const value = values[figure]
+  const write = (name: string, field: string, values: SentReport) => {
+    const value = values[field]
     if (typeof value === 'boolean') fields[name] = value
     else fields[name] = typeof value === 'number' || typeof value === 'string' ? String(value) : ''
   }
   for (const name of BLOCK_CONTROLS) write(name, name, report)
   for (const exercise of Array.isArray(report['exercises']) ? report['exercises'].filter(isRecord) : []) {
-    for (const [control, figure] of EXERCISE_CONTROLS) {
-      write(`${control}:${exercise['assignedExerciseId']}`, figure, exercise)
+    for (const [control, field] of EXERCISE_CONTROLS) {
+      write(`${control}:${exercise['assignedExerciseId']}`, field, exercise)
     }
   }
-  // These come from the diary of the session again.
+  // Leaves out the values that come from the session diary.
   for (const name of ['notes', 'durationMinutes', 'rpe']) {
     if (name === 'notes' || isTakenFromDiary(name, '', report)) fields[name] = ''
   }
@@ -63,8 +66,9 @@ export function createSentDraft(report: SentReport): FormDraftFields {
 }
 
 /**
- * Minutes and effort that the form leaves open are filled from the diary of the session; of one done with changes all
- * is reported as done, ticked or not.
+ * True if this value of the report came from the session diary and not from the form. The diary provides
+ * minutes and RPE if the form contains none. If the session was done with changes, it also marks every block
+ * as done.
  */
 function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
   if (typeof value === 'string' && value !== '') return false
@@ -79,10 +83,10 @@ function findExerciseRow({ exercises }: SentReport, exerciseId: string): SentRep
   return rows.find(row => row['assignedExerciseId'] === exerciseId)
 }
 
-function isSame(value: string | boolean, figure: string, sent: unknown): boolean {
+function isSame(value: string | boolean, field: string, sent: unknown): boolean {
   if (typeof value === 'boolean') return value === sent
   const text = value.trim()
-  if (figure === 'notes') return text === (sent ?? '')
+  if (field === 'notes') return text === (sent ?? '')
   if (text === '') return sent === null || sent === undefined
   // `sent` is null for an empty field. Text that is not a number was never sent.
   const number = parseNumber(text)

@@ -4,7 +4,10 @@ import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getAssignedPlanById } from '../training-records'
 
-/** Names one session card for good: it never opens a card of another account, athlete or day. */
+/**
+ * Returns a key for the card of one session. It is different for each server, user, athlete and plan day, so
+ * that a stored key can't open a wrong card.
+ */
 export function athleteExecutionSessionKey(
   { session: { apiBaseUrl, user } }: { session: MobileSession },
   plan: AssignedPlan,
@@ -13,7 +16,9 @@ export function athleteExecutionSessionKey(
   return JSON.stringify([apiBaseUrl, user?.id ?? null, plan.athleteId, plan.id, plan.day.dayDate, session.id])
 }
 
-/** Names the card of the session that holds one of the blocks; null while its plan is not on the phone. */
+/**
+ * Returns the card key of the session that contains one of these blocks, or null if its plan isn't loaded.
+ */
 export function findExecutionSessionKey(
   state: HasSnapshot & { session: MobileSession },
   planId: string,

@@ -13,7 +13,7 @@ const DIARY = serializeAthleteSessionDiary({
 })
 const PLAN = planOf({ sessions: [sessionOf([blockOf('warm-up'), blockOf('throws')], { id: 'morning' })] })
 
-/** What the forms of the session hold, by block; the diary stands under its own name. */
+/** The unsaved input of one form for each block, and of the diary of the session. */
 type Drafts = Record<'warm-up' | 'throws' | 'diary', FormDraftFields>
 
 const TYPED: Drafts = {
@@ -57,55 +57,59 @@ function reportOf(blockId: string, body: object = {}): PendingSyncAction {
 }
 
 interface Flush {
-  /** Blocks whose report did not get through. */
+  /** Blocks whose report is still queued after the flush. */
   waiting?: string[]
-  /** What the athlete has typed while the reports were on their way. */
+  /** Input that the athlete has changed during the flush. */
   typed?: Partial<Drafts>
   result?: Partial<ExecutionResult>
 }
 
 it.each<[string, Flush, string[]]>([
-  ['everything that was sent as it stood', {}, ['warm-up', 'diary', 'throws']],
+  ['all drafts that contain what was sent', {}, ['warm-up', 'diary', 'throws']],
   [
-    'a diary to which an acknowledgement was added on the way',
+    'a diary to which the server has added an acknowledgement',
     { result: { notes: addAcknowledgement(DIARY) } },
     ['warm-up', 'diary', 'throws'],
   ],
-  ['only the delivered block while another waits', { waiting: ['throws'] }, ['warm-up']],
   [
-    'no diary that was changed on the way',
+    'only the draft of the delivered block while the other is still queued',
+    { waiting: ['throws'] },
+    ['warm-up'],
+  ],
+  [
+    'no diary that was changed during the flush',
     { typed: { diary: { diary: 'позже', completionChosen: true } } },
     ['warm-up', 'throws'],
   ],
   [
-    'no block that was changed on the way',
+    'no block that was changed during the flush',
     { typed: { throws: { ...TYPED.throws, 'exerciseReps:a:1': '12' } } },
     ['warm-up', 'diary'],
   ],
-  ['nothing when the server dates the report otherwise', { result: { trainingDate: '2026-03-12' } }, []],
-])('a flush clears %s', (_case, { waiting = [], typed = {}, result = {} }, cleared) => {
+  ['nothing if the server returns another training date', { result: { trainingDate: '2026-03-12' } }, []],
+])('a flush deletes %s', (_case, { waiting = [], typed = {}, result = {} }, cleared) => {
   const queue = ['warm-up', 'throws'].map(id => reportOf(id))
   expect(clear(queue, TYPED, { ...TYPED, ...typed }, waiting, result)).toEqual(cleared)
 })
 
 it.each<[string, FormDraftFields]>([
-  ['a tick that the diary has overruled', { completed: false }],
-  ['an effort that was typed beside the diary', { rpe: '9' }],
+  ['an unchecked block that was sent as done', { completed: false }],
+  ['another RPE than the one that was sent', { rpe: '9' }],
   ['an exercise that was not sent', { 'exerciseReps:b': '' }],
-  ['a control that no report has', { mood: '' }],
+  ['a control that belongs to no report', { mood: '' }],
 ])('keeps a draft with %s', (_case, draft) => {
   const drafts = { ...TYPED, throws: draft }
   expect(clear([reportOf('throws')], drafts, drafts)).toEqual([])
 })
 
-it('clears the tick of a block in a session that was done in part once it has arrived', () => {
+it('deletes a checked block of a partly done session only if it was sent as done', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'partial' })
   const drafts = { ...TYPED, diary: { diary: notes }, throws: { completed: true } }
   expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])
   expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual([])
 })
 
-it('clears what was unticked in a session done with changes, of which no tick is sent', () => {
+it('deletes an unchecked block of a session done with changes, because all its blocks are sent as done', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'modified' })
   const drafts = { ...TYPED, diary: { diary: notes }, throws: { completed: false } }
   expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])

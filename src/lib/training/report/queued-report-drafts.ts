@@ -7,7 +7,7 @@ import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getExecutionResultForBlock } from '../training-records'
 import { holdsSentDiary, holdsSentReport } from './execution-draft-match'
 
-/** A queued report of one block, with the athlete's unsent input as it was before the flush. */
+/** A queued report of one block. The drafts are the unsaved input of its forms before the flush. */
 export interface ExecutionQueueDraftCapture {
   action: PendingSyncAction
   blockScope: FormDraftScope
@@ -20,6 +20,10 @@ export interface ExecutionQueueDraftCapture {
 
 type ReadDraft = (scope: FormDraftScope) => FormDraftFields | null
 
+/**
+ * Returns an athlete's queued reports with the drafts that belong to them. After a flush,
+ * `acknowledgedExecutionDraftScopes` compares these drafts with the present ones.
+ */
 export function captureExecutionQueueDrafts(
   queue: readonly PendingSyncAction[],
   plans: readonly AssignedPlan[],
@@ -59,8 +63,8 @@ export function captureExecutionQueueDrafts(
 }
 
 /**
- * The drafts that hold exactly what the server has accepted. Whatever was typed after the report was queued,
- * also while it was on its way, is newer than the report and stays.
+ * Returns the drafts that can be deleted after a flush, because they contain exactly what the server has
+ * accepted. A draft that was changed after its report was queued stays.
  */
 export function acknowledgedExecutionDraftScopes(
   captures: readonly ExecutionQueueDraftCapture[],
@@ -80,19 +84,25 @@ export function acknowledgedExecutionDraftScopes(
     return result?.athleteId === athleteId && (result.trainingDate ?? day) === day
   }
 
-  /** Another answer for the whole session, typed since, needs the ticks that were set with it. */
-  const isAnsweredAnew = ({ action, diaryScope }: ExecutionQueueDraftCapture) => {
-    const typed = parseAthleteSessionDiary(readDraft(diaryScope)?.['diary'])
-    return typed !== null && typed.completion !== parseAthleteSessionDiary(action.body['notes'])?.completion
+  /**
+   * True if the athlete has since changed in the diary how the session went. The block form then belongs to
+   * the newer answer, and its draft must stay.
+   */
+  const isCompletionChanged = ({ action, diaryScope }: ExecutionQueueDraftCapture) => {
+    const draft = parseAthleteSessionDiary(readDraft(diaryScope)?.['diary'])
+    return draft !== null && draft.completion !== parseAthleteSessionDiary(action.body['notes'])?.completion
   }
 
   const isBlockDraftSent = (capture: ExecutionQueueDraftCapture) =>
     equalFields(capture.blockDraft, readDraft(capture.blockScope)) &&
     holdsSentReport(capture.blockDraft, capture.action.body) &&
-    !isAnsweredAnew(capture) &&
+    !isCompletionChanged(capture) &&
     !waitingBlocks.has(getBlockKey(capture.action))
 
-  /** One diary goes out with every block, so it is sent only when each of them has arrived with it. */
+  /**
+   * All reports of a session contain the same diary. Its draft counts as sent only if every block has a
+   * report with this diary.
+   */
   const isDiaryDraftSent = ({
     action,
     diaryDraft,
@@ -100,7 +110,7 @@ export function acknowledgedExecutionDraftScopes(
     sessionBlockIds,
   }: ExecutionQueueDraftCapture) => {
     if (!equalFields(diaryDraft, readDraft(diaryScope))) return false
-    // An answer of the coach may have been acknowledged since the diary was begun.
+    // Ignores acknowledgements of coach responses, which may have been added to the diary since.
     const isDiary = (notes: unknown) => typeof notes === 'string' && holdsSentDiary(diaryDraft, notes)
     const { assignedPlanId = '', sessionId, athleteId } = diaryScope
     const isOfSession = ({ diaryScope: other }: ExecutionQueueDraftCapture) =>

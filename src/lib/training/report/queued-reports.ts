@@ -6,8 +6,8 @@ import { isRecord } from '../../guards'
 import { getExecutionResultForBlock, upsertExecutionResult } from '../training-records'
 
 /**
- * The reports of these blocks that wait on the phone, in the order of the queue. A refused one is among them until its
- * athlete has made a newer one.
+ * Returns the newest queued report of each of these blocks, in the order of the queue. Refused reports are
+ * included.
  */
 export function getQueuedReports(
   queue: readonly PendingSyncAction[],
@@ -26,7 +26,7 @@ export function getQueuedReports(
   return reports.filter(report => newest.get(report.body['assignedBlockId']) === report)
 }
 
-/** What has become of reports on their way: "refused" as soon as the server has sent one of them back. */
+/** Returns "refused" if the server has refused one of these reports, and null if there are none. */
 export function getQueueStatus(queued: readonly PendingSyncAction[]): 'refused' | 'queued' | null {
   if (queued.length === 0) return null
   return queued.some(({ status }) => status === 'invalid') ? 'refused' : 'queued'
@@ -37,7 +37,7 @@ interface QueueState extends HasSnapshot {
   session: MobileSession
 }
 
-/** The reports of a whole plan day that wait on the phone. */
+/** Returns the queued reports of all active sessions of a plan. */
 export function getQueuedReportsOfPlan(
   { queue, session }: QueueState,
   plan: AssignedPlan,
@@ -46,7 +46,10 @@ export function getQueuedReportsOfPlan(
   return getQueuedReports(queue, session.user?.id, plan.id, blockIds)
 }
 
-/** A day as its athlete has reported it. What the server has sent back counts until something else is reported. */
+/**
+ * Returns the state with the queued reports of a plan, so that a screen shows what the athlete has reported.
+ * A refused report is left out if its block has a result from the server.
+ */
 export function withQueuedReportsOfPlan<Shown extends QueueState>(state: Shown, plan: AssignedPlan): Shown {
   const queued = getQueuedReportsOfPlan(state, plan).filter(
     ({ body, status }) =>
@@ -55,7 +58,10 @@ export function withQueuedReportsOfPlan<Shown extends QueueState>(state: Shown, 
   return withQueuedReports(state, plan, queued)
 }
 
-/** The state as it will be once the server has taken the reports that wait. It is for showing them only. */
+/**
+ * Returns the state as it will be after the server has accepted these reports. Only for rendering: the result
+ * must not be stored.
+ */
 export function withQueuedReports<Shown extends HasSnapshot>(
   state: Shown,
   plan: AssignedPlan,
@@ -77,7 +83,7 @@ function toPendingResult(
   const origin = { athleteId, assignedPlanId, assignedBlockId, updatedAt: createdAt }
   return {
     ...origin,
-    ...readFact(body),
+    ...readReportedValues(body),
     id,
     plannedLoad: null,
     actualLoad: null,
@@ -88,7 +94,7 @@ function toPendingResult(
       const assignedExerciseId = String(exercise['assignedExerciseId'])
       return {
         ...origin,
-        ...readFact(exercise),
+        ...readReportedValues(exercise),
         id: `${id}:${assignedExerciseId}`,
         executionResultId: id,
         assignedExerciseId,
@@ -97,21 +103,21 @@ function toPendingResult(
   }
 }
 
-/** The queue is a stored text: what it says is looked at before it is shown as a fact. */
-function readFact(
+/** Checks every value, because the queue is read from local storage. */
+function readReportedValues(
   record: Record<string, unknown>,
 ): ActualFigures & Pick<ExerciseResult, 'completed' | 'notes'> {
-  const readFigure = (name: keyof ActualFigures) => {
+  const readNumber = (name: keyof ActualFigures) => {
     const value = record[name]
     return typeof value === 'number' ? value : null
   }
   return {
     completed: record['completed'] === true,
     notes: typeof record['notes'] === 'string' ? record['notes'] : '',
-    setsCompleted: readFigure('setsCompleted'),
-    repsCompleted: readFigure('repsCompleted'),
-    weightKg: readFigure('weightKg'),
-    durationMinutes: readFigure('durationMinutes'),
-    rpe: readFigure('rpe'),
+    setsCompleted: readNumber('setsCompleted'),
+    repsCompleted: readNumber('repsCompleted'),
+    weightKg: readNumber('weightKg'),
+    durationMinutes: readNumber('durationMinutes'),
+    rpe: readNumber('rpe'),
   }
 }

@@ -11,16 +11,16 @@ import { readReportedDiary } from './session-notes'
 /** What an athlete has entered for one session. */
 export interface SessionCardInput {
   sessionKey: string | null
-  /** How the session went has been said, or what of it was done. */
+  /** True if the athlete has entered how the session went, or marked something as done. */
   isAnswered: boolean
-  /** Each block by itself, without the diary. */
+  /** The input of each block, without the diary of the session. */
   blocks: readonly ExecutionPayload[]
   diary: AthleteSessionDiary | null
-  /** The revision of the session when the diary was begun. */
+  /** The revision of the session when the athlete began the diary. */
   diaryRevision: number | null
 }
 
-/** One report for each block; the diary of the session goes out with every one. */
+/** Returns one report for each block. Every report contains the diary of the whole session. */
 export function createReportPayloads(
   state: HasExecutionResults,
   input: SessionCardInput,
@@ -33,7 +33,7 @@ export function createReportPayloads(
       getExecutionResultForBlock(state, assignedPlanId, assignedBlockId),
     )
     .flatMap(result => (result && readReportedDiary(result)?.acknowledgedCoachResponseIds) ?? [])
-  // The coach's answer may have been acknowledged after the diary was begun.
+  // Keeps the acknowledgements of coach responses that were stored after the diary was begun.
   const diary = addAcknowledgedCoachResponses(typed, acknowledged)
   const minutes = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, blocks.length)
   return blocks.map((block, index) =>

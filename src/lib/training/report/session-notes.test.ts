@@ -10,13 +10,13 @@ const session = sessionOf([blockOf('0'), blockOf('1'), blockOf('2')], { name: '�
 const stateWithNotes = (...notes: string[]) =>
   stateOf({ executionResults: notes.map((note, index) => resultOf(`${index}`, { notes: note })) })
 
-test('joins the plain notes of a session, each once', () => {
+test('joins the plain notes of a session and includes each once', () => {
   const state = stateWithNotes('Болит плечо ', '  ', 'Болит плечо')
   expect(getExecutionSessionStoredNote(state, 'plan', session)).toBe('Болит плечо')
   expect(getExecutionSessionStoredNote(stateWithNotes('б', 'а', 'б'), 'plan', session)).toBe('б\n\nа')
 })
 
-test('an acknowledgement on one block leaves the diary of the session whole', () => {
+test('returns one diary if a coach response was acknowledged in only one of the blocks', () => {
   const diary = { completion: 'completed', comment: 'Хорошо', acknowledgedCoachResponseIds: ['first'] }
   const acknowledged = { ...diary, acknowledgedCoachResponseIds: ['first', 'second'] }
   const state = stateWithNotes(
@@ -27,7 +27,7 @@ test('an acknowledgement on one block leaves the diary of the session whole', ()
   expect(stored).toBe(serializeAthleteSessionDiary(acknowledged))
 })
 
-test('a report accepted for some blocks only is read by its newest diary', () => {
+test('returns the newest diary if only some of the blocks have the changed report', () => {
   const older = { completion: 'missed', acknowledgedCoachResponseIds: ['answer'] }
   const executionResults = [
     resultOf('0', { notes: serializeAthleteSessionDiary(older), updatedAt: '2026-03-11T18:00:00.000Z' }),
@@ -44,7 +44,7 @@ test('a report accepted for some blocks only is read by its newest diary', () =>
   })
 })
 
-test('quotes each diary of a day once, under its session', () => {
+test('lists each note of a day once, with the name of its session', () => {
   const cancelled = sessionOf([blockOf('3')], { name: 'Вечер', status: 'cancelled' })
   const evening = sessionOf([blockOf('4')], { name: 'Ночь' })
   const groups = getExecutionPlanGroups([
@@ -58,7 +58,7 @@ test.each([
   [[7, 7, null], 7],
   [[7, 8, null], null],
   [[null, null, null], null],
-])('reads the effort of a session from %s as %s', ([block = null, ...exercises], effort) => {
+])('the RPE of a session with the reported values %s is %s', ([block = null, ...exercises], effort) => {
   const exerciseResults = exercises.map((rpe, index) => exerciseResultOf(`${index}`, { rpe }))
   const state = stateOf({ executionResults: [resultOf('1', { rpe: block, exerciseResults })] })
   expect(getExecutionSessionActualRpe(state, 'plan', session)).toBe(effort)

@@ -11,10 +11,13 @@ import { isGiven } from '../../guards'
 import { remember } from '../../remember'
 import { getExecutionResultForBlock } from '../training-records'
 
-/** The session diary that travels in the notes of a block report; null for plain notes. */
+/** Returns the session diary that a block report contains in its notes, or null for plain notes. */
 export const readReportedDiary = remember((result: ExecutionResult) => parseAthleteSessionDiary(result.notes))
 
-/** What the athlete wrote about a session: its diary, else the plain notes of its blocks. */
+/**
+ * Returns the athlete's notes about a session: the stored text of its diary, or else the plain notes of its
+ * blocks.
+ */
 export function getExecutionSessionStoredNote(
   state: HasSnapshot,
   assignedPlanId: string,
@@ -27,21 +30,23 @@ export function getExecutionSessionStoredNote(
   return [...new Set(notes)].join('\n\n')
 }
 
-/** The effort of a session when all its reports name the same one. */
+/** Returns the RPE of a session if all its reports contain the same one, otherwise null. */
 export function getExecutionSessionActualRpe(
   state: HasSnapshot,
   assignedPlanId: string,
   session: AssignedSession,
 ): number | null {
-  const efforts = getSessionResults(state, assignedPlanId, session)
+  const rpes = getSessionResults(state, assignedPlanId, session)
     .flatMap(result => [result, ...(result.exerciseResults ?? [])])
     .map(report => report.rpe)
     .filter(isGiven)
-  const [effort, ...others] = new Set(efforts)
-  return effort !== undefined && others.length === 0 ? effort : null
+  const [rpe, ...others] = new Set(rpes)
+  return rpe !== undefined && others.length === 0 ? rpe : null
 }
 
-/** The newest diary is the session's, and every acknowledgement stays. */
+/**
+ * Returns the newest diary of a session. Acknowledgements of coach responses are merged from all its diaries.
+ */
 export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
   const [newest, ...others] = listReports(results)
   if (!newest) return null
@@ -57,9 +62,8 @@ export interface SessionReport {
 }
 
 /**
- * What an athlete has reported of one session, the newest first. Its blocks may hold different diaries: a changed report
- * can be accepted for some of them, while the rest is still on its way. A corrected one bears the time of the correction,
- * which says nothing of them: it counts last, unless only such a one tells of a pain.
+ * Returns the reports of a session that contain a diary, newest first. The diaries can differ, for example
+ * while a changed report has been accepted for only some of the blocks.
  */
 export function listReports(results: readonly ExecutionResult[]): SessionReport[] {
   const reports = results
@@ -67,14 +71,16 @@ export function listReports(results: readonly ExecutionResult[]): SessionReport[
       const diary = readReportedDiary(result)
       return diary ? [{ result, diary }] : []
     })
+    // Corrected reports come last: their time is that of the correction and says nothing about the diary.
     .sort(
       ({ result: left }, { result: right }) =>
         Number(Boolean(left.latestCorrection)) - Number(Boolean(right.latestCorrection)) ||
         compareText(right.updatedAt, left.updatedAt),
     )
-  const hurt = reports.find(({ diary }) => diary.restriction !== null)
-  if (!hurt?.result.latestCorrection) return reports
-  return [hurt, ...reports.filter(report => report !== hurt)]
+  // If only a corrected report is about pain, it comes first, so that the pain isn't overlooked.
+  const painReport = reports.find(({ diary }) => diary.restriction !== null)
+  if (!painReport?.result.latestCorrection) return reports
+  return [painReport, ...reports.filter(report => report !== painReport)]
 }
 
 function getSessionResults(

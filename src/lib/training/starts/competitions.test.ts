@@ -30,11 +30,11 @@ test.each([
   ['2025-03-15', 'прошло 5 дн.'],
   ['весной', 'дата не определена'],
   [null, 'дата не определена'],
-])('a start on %s seen on 20 March', (date, distance) => {
+])('on March 20, describes a competition on %s as "%s"', (date, distance) => {
   expect(formatCompetitionDistance(date)).toBe(distance)
 })
 
-test('the next start is the nearest one not gone by', () => {
+test('the next competition is the earliest one that starts today or later', () => {
   const plans = [
     makePlan('past', '2025-03-19'),
     makePlan('far', '2025-05-01'),
@@ -46,7 +46,7 @@ test('the next start is the nearest one not gone by', () => {
   expect(getNextCompetitionPlan(plans.slice(0, 1))).toBeNull()
 })
 
-test('the calendar holds the competitions that the athlete plans for, earliest first', () => {
+test("finds an athlete's competition plans, and their competitions sorted by date", () => {
   const makeCompetition = (id: string, startDate: string): Competition => ({
     id,
     startDate,

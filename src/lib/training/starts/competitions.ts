@@ -3,7 +3,7 @@ import type { Competition, CompetitionPlan } from '../../../types/training'
 import { compareText } from '../../compare-text'
 import { addDays, countDaysBetween, todayValue } from '../../dates'
 
-/** What the server takes of a result. */
+/** The ranges of the values in a competition result, for the form and the server. */
 export const COMPETITION_RESULT_LIMITS = {
   finalPlace: { min: 1, max: 1000 },
   matchesCount: { min: 0, max: 100 },
@@ -20,7 +20,7 @@ export function getCompetitionPlansForAthlete(
   return state.data.competitionPlans.filter(plan => plan.athleteId === athleteId)
 }
 
-/** The competitions that the plans name, earliest first; past ones stay. */
+/** Returns the competitions of these plans, earliest first. Past competitions are included. */
 export function getPlannedCompetitions(
   state: { data: Pick<MobileDataSnapshot, 'competitions'> },
   plans: readonly CompetitionPlan[],
@@ -38,15 +38,18 @@ export function getNextCompetitionPlan(plans: readonly CompetitionPlan[]): Compe
   return ahead[0] ?? null
 }
 
-/** The latest start whose weigh-in can have been: that is on the evening before. Before the first of all, that one. */
+/**
+ * Returns the competition whose result is due: the latest one that starts tomorrow or earlier, because the
+ * weigh-in is on the evening before. If all start later, returns the first of `plans`.
+ */
 export function findStartToReport(plans: readonly CompetitionPlan[]): CompetitionPlan | null {
   const tomorrow = addDays(todayValue(), 1)
-  const held = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate <= tomorrow)
-  held.sort((left, right) => compareText(right.competitionStartDate, left.competitionStartDate))
-  return held[0] ?? plans[0] ?? null
+  const started = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate <= tomorrow)
+  started.sort((left, right) => compareText(right.competitionStartDate, left.competitionStartDate))
+  return started[0] ?? plans[0] ?? null
 }
 
-/** "-" for what is no date. */
+/** Returns the number of days as text, "-" without a valid date. */
 export function daysUntil(dateValue: string | null | undefined): string {
   return String(countDaysBetween(todayValue(), dateValue) ?? '-')
 }
