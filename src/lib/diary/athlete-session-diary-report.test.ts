@@ -13,7 +13,7 @@ test.each([
   [null, 2, []],
   [1441, 2, []],
   [60, 0, []],
-])('%s minutes over %s reports', (minutes, count, parts) => {
+])('divides %s minutes among %s reports as %j', (minutes, count, parts) => {
   expect(splitAthleteSessionDurationMinutes(minutes, count)).toEqual(parts)
 })
 
@@ -38,28 +38,39 @@ test.each([
   ['modified', true, [true, true]],
   ['partial', false, [true, false]],
   ['missed', false, [false, false]],
-])('a session reported as %s decides its blocks', (completion, completed, exercises) => {
-  const diary = createAthleteSessionDiary({ completion, actualRpe: 7 })
-  const laid = applyAthleteSessionDiaryToExecutionPayload(report, diary, null, 2)
-  expect(laid).toMatchObject({ completed, durationMinutes: 20, rpe: 7, expectedSessionStatusRevision: 2 })
-  expect(laid.notes).toBe(serializeAthleteSessionDiary(diary))
-  expect(laid.exercises?.map(exercise => exercise.completed)).toEqual(exercises)
-})
+])(
+  'in a session reported as "%s", a block is completed: %s, and its exercises: %j',
+  (completion, completed, exercises) => {
+    const diary = createAthleteSessionDiary({ completion, actualRpe: 7 })
+    const combined = applyAthleteSessionDiaryToExecutionPayload(report, diary, null, 2)
+    expect(combined).toMatchObject({
+      completed,
+      durationMinutes: 20,
+      rpe: 7,
+      expectedSessionStatusRevision: 2,
+    })
+    expect(combined.notes).toBe(serializeAthleteSessionDiary(diary))
+    expect(combined.exercises?.map(exercise => exercise.completed)).toEqual(exercises)
+  },
+)
 
 test.each([
   ['completed', true],
   ['partial', true],
   ['missed', false],
-])('a block without exercises that is ticked in a session reported as %s: %s', (completion, completed) => {
-  const { exercises: _, ...block } = { ...report, completed: true }
-  const diary = createAthleteSessionDiary({ completion })
-  expect(applyAthleteSessionDiaryToExecutionPayload(block, diary, null, null).completed).toBe(completed)
-})
+])(
+  'a checked block without exercises in a session reported as "%s" is completed: %s',
+  (completion, completed) => {
+    const { exercises: _, ...block } = { ...report, completed: true }
+    const diary = createAthleteSessionDiary({ completion })
+    expect(applyAthleteSessionDiaryToExecutionPayload(block, diary, null, null).completed).toBe(completed)
+  },
+)
 
-test('a report without a captured revision names none', () => {
+test('a report contains no session revision if the diary has none', () => {
   const { exercises: _, ...block } = report
-  const laid = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5)
-  expect(laid).toMatchObject({ durationMinutes: 12.5, rpe: 5 })
-  expect(laid).not.toHaveProperty('expectedSessionStatusRevision')
-  expect(laid).not.toHaveProperty('exercises')
+  const combined = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5)
+  expect(combined).toMatchObject({ durationMinutes: 12.5, rpe: 5 })
+  expect(combined).not.toHaveProperty('expectedSessionStatusRevision')
+  expect(combined).not.toHaveProperty('exercises')
 })

@@ -2,7 +2,10 @@ import type { AthleteSessionDiary } from '../../types/diary'
 import type { ExecutionPayload } from '../../types/training'
 import { isSessionDuration, serializeAthleteSessionDiary } from './athlete-session-diary'
 
-/** Shares a session's minutes over its block reports, to the hundredth and without loss. */
+/**
+ * Divides the minutes of a session among its block reports. The parts have at most two decimals and add up to
+ * the total.
+ */
 export function splitAthleteSessionDurationMinutes(
   durationMinutes: number | null,
   partCount: number,
@@ -14,7 +17,10 @@ export function splitAthleteSessionDurationMinutes(
   return Array.from({ length: partCount }, (_, index) => (index < remainder ? share + 1 : share) / 100)
 }
 
-/** Lays the session's diary over the report of one of its blocks. */
+/**
+ * Adds the session diary to the report of one block. The diary becomes the notes of the report, and its
+ * status, minutes and RPE replace those of the block.
+ */
 export function applyAthleteSessionDiaryToExecutionPayload(
   payload: ExecutionPayload,
   diary: AthleteSessionDiary,
@@ -23,7 +29,7 @@ export function applyAthleteSessionDiaryToExecutionPayload(
 ): ExecutionPayload {
   const isPartial = diary.completion === 'partial'
   const isDone = diary.completion === 'completed' || diary.completion === 'modified'
-  // Of a session done in part, exercises and blocks without any keep their own ticks.
+  // In a partly done session, exercises keep their own marks, and so do blocks without exercises.
   const completed = isPartial && !payload.exercises ? payload.completed : isDone
   const report: ExecutionPayload = {
     ...payload,

@@ -26,13 +26,13 @@ const painfulSession = createAthleteSessionDiary({
 
 const ids = (count: number): string[] => Array.from({ length: count }, (_, index) => `entry-${index}`)
 
-/** The written diary with some of its keys changed; undefined takes a key away. */
+/** Returns the text of the diary with some of its keys changed. `undefined` removes a key. */
 function writeChanged(changes: object): string {
   return MARKER + JSON.stringify({ ...painfulSession, ...changes })
 }
 
-describe('a written session diary', () => {
-  test('has one text, byte for byte', () => {
+describe('the text of a session diary', () => {
+  test('has exactly this format', () => {
     expect(serializeAthleteSessionDiary({})).toBe(
       'KALDRIN_SESSION_DIARY_V1:{"recordType":"athlete_session_diary","schemaVersion":1,' +
         '"completion":"partial","actualDurationMinutes":null,"actualStartedAt":null,"scheduleChanged":null,' +
@@ -42,7 +42,7 @@ describe('a written session diary', () => {
     )
   })
 
-  test.each([createAthleteSessionDiary({}), painfulSession])('reads back to itself', diary => {
+  test.each([createAthleteSessionDiary({}), painfulSession])('is parsed to the same diary', diary => {
     const text = serializeAthleteSessionDiary(diary)
     const read = parseAthleteSessionDiary(`\n ${text} `)
     expect(read).toEqual(diary)
@@ -52,21 +52,21 @@ describe('a written session diary', () => {
   test.each([
     ['no duration', { actualDurationMinutes: undefined }, { actualDurationMinutes: null }],
     ['no start', { actualStartedAt: undefined }, { actualStartedAt: null }],
-    ['no word on the schedule', { scheduleChanged: undefined }, { scheduleChanged: null }],
+    ['no answer about the schedule', { scheduleChanged: undefined }, { scheduleChanged: null }],
     [
       'no acknowledgements',
       { acknowledgedCoachResponseIds: undefined },
       { acknowledgedCoachResponseIds: [] },
     ],
     [
-      '"none" beside an obstacle',
+      '"none" next to another blocker',
       { blockers: ['none', 'fatigue', 'fatigue'], restriction: null },
       { blockers: ['fatigue'] },
     ],
-    ['no obstacle', { blockers: [], restriction: null }, { blockers: ['none'] }],
+    ['no blocker', { blockers: [], restriction: null }, { blockers: ['none'] }],
     ['an unknown key', { mood: 'good' }, {}],
-    ['a long comment', { comment: `${'а'.repeat(1999)}  б` }, { comment: 'а'.repeat(1999) }],
-  ])('reads with %s', (_, changes, expected) => {
+    ['a comment that is too long', { comment: `${'а'.repeat(1999)}  б` }, { comment: 'а'.repeat(1999) }],
+  ])('is valid with %s', (_, changes, expected) => {
     const read = parseAthleteSessionDiary(writeChanged(changes))
     expect(read).toMatchObject(expected)
     expect(read).not.toHaveProperty('mood')
@@ -81,28 +81,28 @@ describe('a written session diary', () => {
       'an unknown body area',
       writeChanged({ restriction: { ...painfulSession.restriction, bodyArea: 'ear' } }),
     ],
-    ['no effort at all', writeChanged({ actualRpe: undefined })],
-    ['half an effort', writeChanged({ actualRpe: 8.5 })],
-    ['a day of 1441 minutes', writeChanged({ actualDurationMinutes: 1441 })],
-    ['a start without an offset', writeChanged({ actualStartedAt: '2025-03-05T18:30:00' })],
+    ['no RPE', writeChanged({ actualRpe: undefined })],
+    ['an RPE of 8.5', writeChanged({ actualRpe: 8.5 })],
+    ['a duration of more than a day', writeChanged({ actualDurationMinutes: 1441 })],
+    ['a start time without a time zone', writeChanged({ actualStartedAt: '2025-03-05T18:30:00' })],
     ['pain without its restriction', writeChanged({ restriction: null })],
     ['a restriction without pain', writeChanged({ blockers: ['fatigue'] })],
     ['no restriction key', writeChanged({ blockers: ['fatigue'], restriction: undefined })],
-    ['no decision by a coach', writeChanged({ coachDecisionRequired: false })],
+    ['no required coach decision', writeChanged({ coachDecisionRequired: false })],
     ['a missing constant', writeChanged({ noAutoApply: undefined })],
-    ['51 acknowledgements', writeChanged({ acknowledgedCoachResponseIds: ids(51) })],
+    ['more than 50 acknowledgements', writeChanged({ acknowledgedCoachResponseIds: ids(51) })],
     ['a text before the marker', `x${writeChanged({})}`],
-    ['the marker in small letters', writeChanged({}).toLowerCase()],
-    ['something after the record', `${writeChanged({})}{}`],
-    ['a list', `${MARKER}[]`],
-    ['a plain comment', 'Всё хорошо'],
-    ['nothing', null],
-  ])('with %s is no diary', (_, text) => {
+    ['the marker in lower case', writeChanged({}).toLowerCase()],
+    ['text after the record', `${writeChanged({})}{}`],
+    ['a list instead of a record', `${MARKER}[]`],
+    ['a plain comment and no marker', 'Всё хорошо'],
+    ['no text', null],
+  ])('is not a valid diary with %s', (_, text) => {
     expect(parseAthleteSessionDiary(text)).toBeNull()
   })
 })
 
-test('loose input becomes a valid diary', () => {
+test('replaces invalid input by null or by defaults', () => {
   const diary = createAthleteSessionDiary({
     completion: 'skipped',
     actualDurationMinutes: '60',
@@ -131,7 +131,7 @@ test('loose input becomes a valid diary', () => {
   expect(createAthleteSessionDiary({ restriction: { bodyArea: 'knee' } }).restriction).toBeNull()
 })
 
-test('an acknowledgement leaves the report the same', () => {
+test('two notes are the same if only their acknowledgements differ', () => {
   const before = serializeAthleteSessionDiary(painfulSession)
   const after = serializeAthleteSessionDiary(acknowledgeCoachResponse(painfulSession, 'entry:2'))
   expect(after).not.toBe(before)
@@ -143,9 +143,9 @@ test('an acknowledgement leaves the report the same', () => {
   expect(isSameSessionNote('Устал', before)).toBe(false)
 })
 
-test('acknowledgements are united, and the 51st is not kept', () => {
-  const united = addAcknowledgedCoachResponses(painfulSession, ['entry:2', 'entry:1'])
-  expect(united.acknowledgedCoachResponseIds).toEqual(['entry:1', 'entry:2'])
+test('merges acknowledgements and keeps the first 50', () => {
+  const merged = addAcknowledgedCoachResponses(painfulSession, ['entry:2', 'entry:1'])
+  expect(merged.acknowledgedCoachResponseIds).toEqual(['entry:1', 'entry:2'])
   const full = createAthleteSessionDiary({ acknowledgedCoachResponseIds: ids(51) })
   expect(full.acknowledgedCoachResponseIds).toEqual(ids(50))
   expect(acknowledgeCoachResponse(full, 'late')).toEqual(full)
@@ -155,7 +155,7 @@ test.each([
   [{ completion: 'missed' }, ['missed_session']],
   [painfulSession, ['modified_session', 'pain_or_restriction', 'fatigue', 'very_high_actual_rpe']],
   [{ completion: 'partial', actualRpe: 8, blockers: ['unclear_task'] }, []],
-])('a coach is asked for an answer: %#', (input, reasons) => {
+])('finds the reasons why a coach has to respond to a diary (case %#)', (input, reasons) => {
   expect(getAthleteSessionDiaryManualReviewReasons(createAthleteSessionDiary(input))).toEqual(reasons)
 })
 
@@ -165,6 +165,6 @@ test.each([
   [` ${MARKER}{} `, `${MARKER}{}`],
   [' Устал ', 'Устал'],
   [undefined, ''],
-])('the comment of a note: %#', (notes, comment) => {
+])('returns the comment of a diary or the plain notes (case %#)', (notes, comment) => {
   expect(getAthleteSessionDiaryComment(notes)).toBe(comment)
 })

@@ -10,15 +10,15 @@ import {
   ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS,
   COMPLETION_VALUES,
 } from './athlete-session-diary-values'
-import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
+import { isReferenceId, normalizeFreeText, readMarkedRecord, serializeMarkedRecord } from './marked-notes'
 
 export const ATHLETE_SESSION_DIARY_PREFIX = 'KALDRIN_SESSION_DIARY_V1:'
 export const ATHLETE_SESSION_DIARY_SCHEMA_VERSION = 1
 
-const ACKNOWLEDGED_RESPONSES_LIMIT = 50
-const LONGEST_SESSION_MINUTES = 1440
+const MAX_ACKNOWLEDGED_RESPONSES = 50
+const MAX_SESSION_MINUTES = 1440
 
-/** Whatever a form, a draft or an older record holds; unusable values become null or a default. */
+/** Unchecked input from a form, a draft or an older record. Invalid values become null or a default. */
 export interface AthleteSessionDiaryInput {
   completion?: unknown
   actualDurationMinutes?: unknown
@@ -44,7 +44,7 @@ export function createAthleteSessionDiary(input: AthleteSessionDiaryInput): Athl
     actualStartedAt: isReportedIsoTimestamp(input.actualStartedAt) ? input.actualStartedAt : null,
     scheduleChanged: typeof input.scheduleChanged === 'boolean' ? input.scheduleChanged : null,
     actualRpe: isRpe(input.actualRpe) ? input.actualRpe : null,
-    successfulAspects: pickKnown(ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS, input.successfulAspects ?? []),
+    successfulAspects: filterKnown(ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS, input.successfulAspects ?? []),
     blockers,
     restriction: hasRestriction(blockers) ? normalizeRestriction(input.restriction) : null,
     comment: normalizeFreeText(input.comment),
@@ -56,12 +56,18 @@ export function createAthleteSessionDiary(input: AthleteSessionDiaryInput): Athl
   }
 }
 
-/** One record always gives the same text: drafts and reports are compared by it. */
+/**
+ * Returns the text that is stored in the notes. Equal diaries have equal texts: drafts and reports are
+ * compared by them.
+ */
 export function serializeAthleteSessionDiary(diary: AthleteSessionDiaryInput): string {
-  return writeMarkedRecord(ATHLETE_SESSION_DIARY_PREFIX, createAthleteSessionDiary(diary))
+  return serializeMarkedRecord(ATHLETE_SESSION_DIARY_PREFIX, createAthleteSessionDiary(diary))
 }
 
-/** Reads strictly: a text that is not a whole valid diary is a plain comment, and null here. */
+/**
+ * Parses the session diary in the notes of a report. Returns null for plain notes, and for an invalid diary,
+ * which then counts as plain notes.
+ */
 export function parseAthleteSessionDiary(notes: unknown): AthleteSessionDiary | null {
   const record = readMarkedRecord(ATHLETE_SESSION_DIARY_PREFIX, notes)
   if (!record || !isDiaryOfThisVersion(record)) return null
@@ -97,8 +103,8 @@ export function parseAthleteSessionDiary(notes: unknown): AthleteSessionDiary | 
 }
 
 /**
- * Whether two notes report the same. An acknowledgement changes the diary in one block report of the
- * session only, so it must not make the reports of that session differ.
+ * True if two notes say the same, apart from acknowledgements of coach responses. An acknowledgement is
+ * stored in only one block report of a session and must not make the reports differ.
  */
 export function isSameSessionNote(first: string, second: string): boolean {
   return first === second || withoutAcknowledgements(first) === withoutAcknowledgements(second)
@@ -111,7 +117,10 @@ export function getAthleteSessionDiaryComment(notes: string | null | undefined):
 export type DiaryReviewReason =
   'missed_session' | 'modified_session' | 'pain_or_restriction' | 'fatigue' | 'very_high_actual_rpe'
 
-/** Why a coach has to answer this report; empty when it can pass without an answer. */
+/**
+ * Returns the reasons why a coach has to respond to this diary. An empty list means that no response is
+ * needed.
+ */
 export function getAthleteSessionDiaryManualReviewReasons(diary: AthleteSessionDiary): DiaryReviewReason[] {
   const reasons: DiaryReviewReason[] = []
   if (diary.completion === 'missed') reasons.push('missed_session')
@@ -129,7 +138,10 @@ export function acknowledgeCoachResponse(
   return addAcknowledgedCoachResponses(diary, [coachResponseId])
 }
 
-/** An acknowledgement is never taken back, so lists that grew apart are united. */
+/**
+ * Adds acknowledgements of coach responses. Existing ones stay, because an acknowledgement can't be
+ * withdrawn.
+ */
 export function addAcknowledgedCoachResponses(
   diary: AthleteSessionDiary,
   coachResponseIds: readonly string[],
@@ -154,7 +166,7 @@ function withoutAcknowledgements(notes: string): string {
 }
 
 function normalizeBlockers(values: readonly unknown[]): DiaryBlocker[] {
-  const blockers = pickKnown(ATHLETE_SESSION_DIARY_BLOCKERS, values).filter(blocker => blocker !== 'none')
+  const blockers = filterKnown(ATHLETE_SESSION_DIARY_BLOCKERS, values).filter(blocker => blocker !== 'none')
   return blockers.length > 0 ? blockers : ['none']
 }
 
@@ -170,11 +182,11 @@ function normalizeRestriction(value: unknown): AthleteDiaryRestriction {
 
 function normalizeResponseIds(values: readonly string[]): string[] {
   const ids = values.map(value => value.trim()).filter(isReferenceId)
-  return [...new Set(ids)].slice(0, ACKNOWLEDGED_RESPONSES_LIMIT)
+  return [...new Set(ids)].slice(0, MAX_ACKNOWLEDGED_RESPONSES)
 }
 
-/** The known values that occur, in the order of their list. */
-function pickKnown<Value extends string>(known: readonly Value[], values: readonly unknown[]): Value[] {
+/** Returns the known values that `values` contains, in the order of `known`. */
+function filterKnown<Value extends string>(known: readonly Value[], values: readonly unknown[]): Value[] {
   return known.filter(value => values.includes(value))
 }
 
@@ -208,7 +220,7 @@ function hasRestriction(blockers: readonly DiaryBlocker[]): boolean {
 }
 
 function isResponseIdList(value: unknown): value is string[] {
-  return Array.isArray(value) && value.length <= ACKNOWLEDGED_RESPONSES_LIMIT && value.every(isReferenceId)
+  return Array.isArray(value) && value.length <= MAX_ACKNOWLEDGED_RESPONSES && value.every(isReferenceId)
 }
 
 function isListOf<Value extends string>(known: readonly Value[], value: unknown): value is Value[] {
@@ -216,7 +228,7 @@ function isListOf<Value extends string>(known: readonly Value[], value: unknown)
 }
 
 export function isSessionDuration(value: unknown): value is number {
-  return typeof value === 'number' && value > 0 && value <= LONGEST_SESSION_MINUTES
+  return typeof value === 'number' && value > 0 && value <= MAX_SESSION_MINUTES
 }
 
 function isRpe(value: unknown): value is number {

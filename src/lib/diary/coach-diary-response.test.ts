@@ -20,7 +20,7 @@ function writeChanged(changes: object): string {
   return MARKER + JSON.stringify({ ...response, ...changes })
 }
 
-test('a response reads back, its message on one line', () => {
+test('serializes a response with its message on one line, and parses it again', () => {
   const text = serializeCoachDiaryResponse(response)
   expect(text).toBe(
     'KALDRIN_COACH_RESPONSE_V1:{"recordType":"coach_diary_response","schemaVersion":1,' +
@@ -30,7 +30,7 @@ test('a response reads back, its message on one line', () => {
   expect(parseCoachDiaryResponse(` ${text}\n`)).toEqual(response)
 })
 
-test('unusable input still makes a response that reads back', () => {
+test('replaces invalid input by defaults and shortens a long message', () => {
   const long = `${'слово '.repeat(333)}ц ${'ц'.repeat(50)}`
   const created = createCoachDiaryResponse({
     sourceExecutionResultId: 'no id',
@@ -49,11 +49,11 @@ test.each([
   ['an empty message', { message: '' }],
   ['a line break in the message', { message: 'Снизим\nобъём' }],
   ['an unknown decision', { decision: 'ban' }],
-  ['no usable source', { sourceExecutionResultId: ' result-1' }],
+  ['an invalid report id', { sourceExecutionResultId: ' result-1' }],
   ['another version', { schemaVersion: 2 }],
-  ['no need to acknowledge', { requiresAcknowledgement: false }],
+  ['no required acknowledgement', { requiresAcknowledgement: false }],
   ['a missing constant', { noAutoApply: undefined }],
-])('with %s an entry is a plain comment and shows whole', (_, changes) => {
+])('an entry with %s counts as a plain comment and is shown unchanged', (_, changes) => {
   const text = writeChanged(changes)
   expect(parseCoachDiaryResponse(text)).toBeNull()
   expect(getCoachDiaryDisplayText(` ${text}`)).toBe(text)
@@ -63,11 +63,11 @@ test.each([
   [writeChanged({ mood: 'good' }), 'Снизим объём. Отдыхай'],
   [' Хорошо ', 'Хорошо'],
   [undefined, ''],
-])('what an entry says: %#', (notes, text) => {
+])('returns the text of a coach entry (case %#)', (notes, text) => {
   expect(getCoachDiaryDisplayText(notes)).toBe(text)
 })
 
-test('a response is acknowledged in the diary of a block that it is about', () => {
+test('a response is acknowledged if the diary of one of its blocks contains its id', () => {
   const notes = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: ['entry'] })
   const result = { assignedPlanId: 'plan', assignedBlockId: 'second', notes } as ExecutionResult
   const state = { data: { executionResults: [result] }, queue: [] }

@@ -9,12 +9,12 @@ import type { CoachDiaryEntry } from '../../types/training'
 import { isOneOf } from '../guards'
 import { readReportedDiary } from '../training/report/session-notes'
 import { hasAcknowledgedCoachResponse, isDiaryRestriction } from './athlete-session-diary'
-import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
+import { isReferenceId, normalizeFreeText, readMarkedRecord, serializeMarkedRecord } from './marked-notes'
 
 export const COACH_DIARY_RESPONSE_PREFIX = 'KALDRIN_COACH_RESPONSE_V1:'
 export const COACH_DIARY_RESPONSE_SCHEMA_VERSION = 1
 
-/** In the order in which the inbox offers them. */
+/** In the order in which coaches can choose them. */
 export const COACH_DIARY_RESPONSE_DECISIONS: readonly CoachDiaryResponseDecision[] = [
   'no_change',
   'adjust_next_session',
@@ -45,10 +45,13 @@ export function createCoachDiaryResponse(input: CoachDiaryResponseInput): CoachD
 }
 
 export function serializeCoachDiaryResponse(response: CoachDiaryResponseInput): string {
-  return writeMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, createCoachDiaryResponse(response))
+  return serializeMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, createCoachDiaryResponse(response))
 }
 
-/** Reads strictly: a coach's entry that is not a whole valid response is a plain comment, and null here. */
+/**
+ * Parses the response in the notes of a coach entry. Returns null for a plain comment, and for an invalid
+ * response, which then counts as a plain comment.
+ */
 export function parseCoachDiaryResponse(notes: unknown): CoachDiaryResponse | null {
   const record = readMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, notes)
   if (!record || !isResponseOfThisVersion(record)) return null
@@ -59,7 +62,7 @@ export function parseCoachDiaryResponse(notes: unknown): CoachDiaryResponse | nu
   return createCoachDiaryResponse({ sourceExecutionResultId, decision, message, readRestriction })
 }
 
-/** What a coach's entry says, whether it is a response or a plain comment. */
+/** Returns the text of a coach entry, which is a response or a plain comment. */
 export function getCoachDiaryDisplayText(notes: string | null | undefined): string {
   return parseCoachDiaryResponse(notes)?.message ?? notes?.trim() ?? ''
 }
@@ -69,8 +72,9 @@ export function isCoachDiaryResponseDecision(value: unknown): value is CoachDiar
 }
 
 /**
- * The athlete's acknowledgement stands in the session diary of a block that the entry is about. One that waits
- * for the server counts as given: until it arrives, every read brings the diary without it.
+ * True if the athlete has acknowledged this coach entry. Acknowledgements are stored in the session diary of
+ * a block report. Those in the queue count too: until they are sent, every refresh loads the diary without
+ * them.
  */
 export function isCoachDiaryResponseAcknowledged(
   state: { data: Pick<MobileDataSnapshot, 'executionResults'>; queue: readonly PendingSyncAction[] },

@@ -56,7 +56,7 @@ const { data } = stateOf({
   ],
 })
 
-it('puts the unread first, then the newest, and names the sessions that each message is about', () => {
+it('lists unread messages first, then the newest, each with the names of its sessions', () => {
   const items = getAthleteCoachMessageItems({ data, queue: [], session: signIn('athlete') })
   expect(items.map(({ entry, sessionLabel, unread }) => [entry.id, sessionLabel, unread])).toEqual([
     ['newer', 'Неделя', true],

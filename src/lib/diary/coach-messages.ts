@@ -9,33 +9,35 @@ import { getPlanSessionsWithHistory } from '../training/plans/session-cancellati
 import { compareNewestFirst } from '../training/training-records'
 import { isCoachDiaryResponseAcknowledged, parseCoachDiaryResponse } from './coach-diary-response'
 
-/** What the coach has written about a day of the athlete. */
+/** A message to the athlete: a coach entry about one of the athlete's days. */
 export interface AthleteCoachMessageItem {
   entry: CoachDiaryEntry
-  /** Null when the plan is no longer on the phone. */
+  /** Null if the plan isn't loaded. */
   plan: AssignedPlan | null
-  /** Null for a plain comment, which asks for no acknowledgement. */
+  /** Null for a plain comment, which needs no acknowledgement. */
   response: CoachDiaryResponse | null
   acknowledged: boolean
-  /** Names what the entry is about. */
+  /** The names of the training sessions that the entry is about. */
   sessionLabel: string
   unread: boolean
 }
 
-/** An acknowledgement may stand in the data already, or still wait in the queue. */
+/** Contains the queue, because an acknowledgement may not have been sent yet. */
 export interface MessagesState extends HasSnapshot {
   session: MobileSession
   queue: PendingSyncAction[]
 }
 
-/** The signed-in athlete's messages: the unread before the others, and the newest before the older. */
+/** Returns the messages of the signed-in athlete, unread ones first, then newest first. */
 export function getAthleteCoachMessageItems(state: MessagesState): AthleteCoachMessageItem[] {
   const { user } = state.session
   if (user?.role !== 'athlete' || !user.athleteId) return []
   return listMessageItems(state.data)(state.queue).filter(({ entry }) => entry.athleteId === user.athleteId)
 }
 
-/** Answers and changed prescriptions that the signed-in athlete has not yet confirmed. */
+/**
+ * Counts the coach responses and the changed prescriptions that the signed-in athlete has not acknowledged.
+ */
 export function getAthleteUnreadCoachMessageCount(state: MessagesState): number {
   if (state.session.user?.role !== 'athlete') return 0
   const changes = state.data.prescriptionChanges ?? []
@@ -43,7 +45,7 @@ export function getAthleteUnreadCoachMessageCount(state: MessagesState): number 
   return getAthleteCoachMessageItems(state).filter(item => item.unread).length + unreadChanges.length
 }
 
-/** The tab bar asks at every render, and the entries and reports of a season are many. */
+/** Cached, because the tab bar counts the unread messages at every render. */
 const listMessageItems = remember((data: MobileDataSnapshot) =>
   remember((queue: PendingSyncAction[]) =>
     data.coachDiaryEntries

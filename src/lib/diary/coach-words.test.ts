@@ -16,7 +16,7 @@ const NECK: AthleteDiaryRestriction = {
 }
 const WORSE: AthleteDiaryRestriction = { ...NECK, change: 'worsened' }
 
-/** An answer to the report of the morning, at this time of the evening. */
+/** Returns a coach response to the report of the morning session, written at this time. */
 function answer(
   time: string,
   decision: CoachDiaryResponseDecision,
@@ -55,48 +55,62 @@ test.each<
     {
       entries: CoachDiaryEntry[]
       today?: string
-      says?: AthleteDiaryRestriction | null
-      confirmed?: string[]
+      restriction?: AthleteDiaryRestriction | null
+      acknowledged?: string[]
       isReportRead?: boolean
     },
     string[],
   ]
 >([
-  ['stands', { entries: [STOP] }, ['19:00']],
-  ['stands beside a colleague’s answer', { entries: [answer('20:00', 'no_change', NECK), STOP] }, ['19:00']],
-  ['stands for a week', { entries: [STOP], today: '2026-03-17' }, ['19:00']],
-  ['is over after a week', { entries: [STOP], today: '2026-03-18' }, []],
-  ['is over once it is confirmed', { entries: [STOP], confirmed: ['19:00'] }, []],
-  ['is not held against who may have confirmed it', { entries: [STOP], isReportRead: false }, []],
-  ['stands while nobody has answered the changed report', { entries: [STOP], says: WORSE }, ['19:00']],
+  ['is active', { entries: [STOP] }, ['19:00']],
   [
-    'gives way to the answer to the changed report',
-    { entries: [STOP, answer('20:00', 'no_change', WORSE)], says: WORSE },
-    [],
+    'stays active if another coach has responded to the same report',
+    { entries: [answer('20:00', 'no_change', NECK), STOP] },
+    ['19:00'],
   ],
+  ['is active for a week', { entries: [STOP], today: '2026-03-17' }, ['19:00']],
+  ['ends after a week', { entries: [STOP], today: '2026-03-18' }, []],
+  ['is not listed after the athlete has acknowledged it', { entries: [STOP], acknowledged: ['19:00'] }, []],
+  ['is not listed before the report that it answers is loaded', { entries: [STOP], isReportRead: false }, []],
   [
-    'gives way to the answer to a pain that was taken back',
-    { entries: [STOP, answer('20:00', 'no_change', null)], says: null },
-    [],
-  ],
-  [
-    'outlives an answer that came before it',
-    { entries: [STOP, answer('18:00', 'no_change', WORSE)], says: WORSE },
+    'stays active until a coach responds to the changed report',
+    { entries: [STOP], restriction: WORSE },
     ['19:00'],
   ],
   [
-    'outlives an answer that does not say what was read',
-    { entries: [OLD_STOP, answer('20:00', 'no_change', WORSE)], says: WORSE },
+    'ends with a coach response to the changed report',
+    { entries: [STOP, answer('20:00', 'no_change', WORSE)], restriction: WORSE },
+    [],
+  ],
+  [
+    'ends with a coach response to a report that no longer contains pain',
+    { entries: [STOP, answer('20:00', 'no_change', null)], restriction: null },
+    [],
+  ],
+  [
+    'stays active after an older response',
+    { entries: [STOP, answer('18:00', 'no_change', WORSE)], restriction: WORSE },
+    ['19:00'],
+  ],
+  [
+    'stays active if it does not say what its coach had read',
+    { entries: [OLD_STOP, answer('20:00', 'no_change', WORSE)], restriction: WORSE },
     ['19:00'],
   ],
 ])(
-  'a stop of contact work %s',
-  (_, { entries, today = '2026-03-11', says = NECK, confirmed = [], isReportRead = true }, expected) => {
-    expect(listStops(entries, today, says, confirmed, isReportRead)).toEqual(expected)
+  'a contact stop %s',
+  (_, {
+    entries,
+    today = '2026-03-11',
+    restriction = NECK,
+    acknowledged = [],
+    isReportRead = true,
+  }, expected) => {
+    expect(listStops(entries, today, restriction, acknowledged, isReportRead)).toEqual(expected)
   },
 )
 
-const WORDS = {
+const ENTRIES = {
   yesterday: diaryEntryOf('', [], {
     id: 'yesterday',
     entryDate: '2026-03-10',
@@ -112,12 +126,24 @@ const WORDS = {
 }
 
 test.each<[string, CoachDiaryEntry[], unknown]>([
-  ['of the evening is yesterday’s', [WORDS.before, WORDS.yesterday], ['yesterday', true]],
-  ['of this morning speaks of today', [WORDS.yesterday, WORDS.thisMorning], ['this morning', false]],
-  ['about today counts for more', [WORDS.thisMorning, WORDS.today], ['today', false]],
-  ['from earlier is over', [WORDS.before], null],
-])('a word %s', (_, coachDiaryEntries, expected) => {
+  [
+    "written yesterday evening counts as yesterday's",
+    [ENTRIES.before, ENTRIES.yesterday],
+    ['yesterday', true],
+  ],
+  [
+    "about yesterday, but written this morning, counts as today's",
+    [ENTRIES.yesterday, ENTRIES.thisMorning],
+    ['this morning', false],
+  ],
+  [
+    'about today is preferred to a newer one about yesterday',
+    [ENTRIES.thisMorning, ENTRIES.today],
+    ['today', false],
+  ],
+  ['about an earlier day is ignored', [ENTRIES.before], null],
+])('a coach entry %s', (_, coachDiaryEntries, expected) => {
   const state = { ...stateOf({ coachDiaryEntries }), queue: [], session }
-  const word = getNewestCoachWord(state, 'athlete', '2026-03-11')
-  expect(word && [word.entry.id, word.isOfYesterday]).toEqual(expected)
+  const latest = getNewestCoachWord(state, 'athlete', '2026-03-11')
+  expect(latest && [latest.entry.id, latest.isOfYesterday]).toEqual(expected)
 })

@@ -1,3 +1,4 @@
+/** Contact stops, and the latest coach entry. A contact stop is a coach response that forbids contact training. */
 import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
@@ -11,30 +12,30 @@ import {
   getAthleteCoachMessageItems,
   type MessagesState,
 } from './coach-messages'
-import { hasReadReport, isContactStop } from './read-pain'
+import { isContactStop, isRestrictionReadByCoach } from './read-pain'
 
-/** Whoever has not read it by then has been told in the hall. */
-const UNREAD_STOP_DAYS = 7
-/** That of yesterday is for the training of today. */
-const STOP_DAYS = 2
+/** An unacknowledged contact stop ends after a week: by then, the athlete has been told in person. */
+const UNACKNOWLEDGED_STOP_DAYS = 7
+/** An acknowledged contact stop counts for two days, because yesterday's is about today's training. */
+const ACKNOWLEDGED_STOP_DAYS = 2
 
 /**
- * Where the signed-in athlete was told to stop contact work and has not confirmed it, newest first. Whether he has stands
- * in the report that was answered: nothing is asked of him before this phone has read that.
+ * Returns the contact stops that the signed-in athlete still has to acknowledge, newest first. Leaves out a
+ * stop until the report that it answers is loaded, because this report contains the acknowledgement.
  */
 export function getStandingStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
   return listStops(state, today).filter(({ entry, unread }) => unread && findReports(state, entry).length > 0)
 }
 
-/** The stops that speak against the plan of today, confirmed or not: they were not taken back. */
+/** Returns the contact stops that apply today, acknowledged or not. */
 export function listStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
     const { entry, response, unread } = stop
     if (!isContactStop(response)) return false
-    const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
-    const isOver = age >= (unread ? UNREAD_STOP_DAYS : STOP_DAYS)
-    return !isOver && !isTakenBack(stop, getNewestDiary(findReports(state, entry)), items)
+    const age = countDaysBetween(getWritingDate(entry) ?? entry.entryDate, today) ?? 0
+    const isOver = age >= (unread ? UNACKNOWLEDGED_STOP_DAYS : ACKNOWLEDGED_STOP_DAYS)
+    return !isOver && !isSuperseded(stop, getNewestDiary(findReports(state, entry)), items)
   })
 }
 
@@ -45,51 +46,55 @@ function findReports(state: HasSnapshot, entry: CoachDiaryEntry): ExecutionResul
 }
 
 /**
- * The athlete has changed his report since, and a coach has answered what it says now. Another answer to what the stop
- * was said to leaves it in force: its coach may not have known of it.
+ * True if the athlete has changed the reported pain since this contact stop, and a coach has responded to the
+ * changed report. A later response to the unchanged report doesn't end the stop, because its coach may not
+ * have known about the stop.
  */
-function isTakenBack(
+function isSuperseded(
   { entry, response }: AthleteCoachMessageItem,
   diary: AthleteSessionDiary | null,
   items: readonly AthleteCoachMessageItem[],
 ): boolean {
-  if (!diary || !response || hasReadReport(response, diary) !== false) return false
+  if (!diary || !response || isRestrictionReadByCoach(response, diary) !== false) return false
   return items.some(
     other =>
       other.response !== null &&
       other.entry.assignedPlanId === entry.assignedPlanId &&
       other.entry.assignedBlockIds.some(id => entry.assignedBlockIds.includes(id)) &&
       compareText(other.entry.updatedAt, entry.updatedAt) > 0 &&
-      hasReadReport(other.response, diary) === true,
+      isRestrictionReadByCoach(other.response, diary) === true,
   )
 }
 
-/** What a coach has said last, as an athlete reads it today. */
-export interface CoachWord {
+/** The latest coach entry that matters to the athlete today. */
+export interface LatestCoachEntry {
   entry: CoachDiaryEntry
   /** Null for a plain comment. */
   response: CoachDiaryResponse | null
-  /** It was written for yesterday: "tomorrow" in it is today. */
+  /** True if the entry was written yesterday: a "tomorrow" in its text means today. */
   isOfYesterday: boolean
 }
 
-/** The newest word about today. Until there is one, that about yesterday counts: it may speak of today. */
+/**
+ * Returns the newest coach entry about today. If there is none, returns the newest about yesterday, because
+ * it may be about today's training.
+ */
 export function getNewestCoachWord(
   state: MessagesState,
   athleteId: string,
   today = todayValue(),
-): CoachWord | null {
+): LatestCoachEntry | null {
   const [ofToday] = getCoachDiaryEntriesForAthleteDate(state, athleteId, today)
   const entry = ofToday ?? getCoachDiaryEntriesForAthleteDate(state, athleteId, addDays(today, -1))[0]
   if (!entry) return null
   return {
     entry,
     response: parseCoachDiaryResponse(entry.notes),
-    isOfYesterday: !ofToday && findDayOfWriting(entry) !== today,
+    isOfYesterday: !ofToday && getWritingDate(entry) !== today,
   }
 }
 
-function findDayOfWriting({ updatedAt }: CoachDiaryEntry): string | null {
+function getWritingDate({ updatedAt }: CoachDiaryEntry): string | null {
   const writtenAt = new Date(updatedAt)
   return Number.isNaN(writtenAt.getTime()) ? null : todayValue(writtenAt)
 }

@@ -9,7 +9,7 @@ import type {
   DiarySuccessAspect,
 } from '../../types/diary'
 
-/** The order of each table is the order in which its choices are offered, and in which a written diary holds them. */
+/** Forms offer the choices in the order of these tables, and a stored diary lists them in the same order. */
 
 export const ATHLETE_DIARY_COMPLETION_LABELS: Record<DiaryCompletion, string> = {
   completed: 'По плану',

@@ -37,7 +37,7 @@ test.each([
       'помешало: Усталость, Боль или ограничение · ' +
       'ограничение: Колено · Левая · Появилось сегодня · Тренировка остановлена · комментарий: Завтра к врачу',
   ],
-])('a stored note in one line: %#', (note, text) => {
+])('formats a stored note as one line (case %#)', (note, text) => {
   expect(formatAthleteSessionDiaryForCoach(note)).toBe(text)
 })
 
@@ -51,11 +51,11 @@ test.each([
   ['– Бег', '– бег'],
   ['—', 'сессия'],
   [' ', 'сессия'],
-])('a session named "%s" is quoted as "%s"', (name, quoted) => {
+])('shortens the session name "%s" to "%s"', (name, quoted) => {
   expect(formatExecutionSessionDiaryName(name)).toBe(quoted)
 })
 
-test('efforts fall into four groups', () => {
+test('describes the RPE with four different texts', () => {
   const texts = [3, 4, 6, 7, 8, 9, null].map(formatAthleteDiaryRpeDescription)
   expect(new Set(texts).size).toBe(5)
   expect([texts[1], texts[3], texts[5]]).toEqual([

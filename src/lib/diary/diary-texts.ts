@@ -13,7 +13,7 @@ import {
   ATHLETE_DIARY_SUCCESS_LABELS,
 } from './diary-labels'
 
-/** A stored session note in one line; a plain comment reads as it was written. */
+/** Returns a stored session diary as one line of text. Plain notes are returned as they were written. */
 export function formatAthleteSessionDiaryForCoach(storedNote: string, language = readinessLocale()): string {
   const diary = parseAthleteSessionDiary(storedNote)
   return diary ? formatSessionDiary(diary, false, language) : storedNote.trim()
@@ -38,7 +38,7 @@ export function formatSessionDiary(
   return parts.join(' · ')
 }
 
-/** How far a session went, in the athlete's word or in that of the coach who has corrected it. */
+/** Returns how the session went, and whether a coach has corrected this. */
 export function formatDiaryCompletion(
   { completion }: Pick<AthleteSessionDiary, 'completion'>,
   isCorrected: boolean,
@@ -74,10 +74,13 @@ export function formatAthleteDiaryRpeDescription(value: number | null): string {
   return 'Почти максимум, требуется ручная проверка.'
 }
 
-/** Dashes inside a word or a range, as in "Скоростно-силовая" or "5–6 км", part nothing. */
+/**
+ * Matches a dash between two parts of a name, but not inside a word or a range ("Скоростно-силовая", "5–6
+ * км").
+ */
 const DASH_BETWEEN_PARTS = /—|\s[–-]|[–-]\s/
 
-/** "Утро — техника" is quoted as "утро". */
+/** Returns the first part of the session name in lower case: "утро" for "Утро — техника". */
 export function formatExecutionSessionDiaryName(sessionName: string): string {
   const [beforeDash = ''] = sessionName.split(DASH_BETWEEN_PARTS)
   const name = beforeDash.trim() || sessionName.trim()

@@ -1,18 +1,21 @@
 import { isRecord } from '../guards'
 
 /**
- * Records without a place of their own on the server travel inside free notes: a marker, followed at
- * once by the record as compact JSON. These are the rules that every such record shares.
+ * Marked records: the server has no field for some records, so they are stored in free notes. The notes then
+ * consist of a marker and the record as compact JSON.
  */
 
 const FREE_TEXT_LIMIT = 2000
 const REFERENCE_ID = /^[A-Za-z0-9:_-]{1,200}$/
 
-export function writeMarkedRecord(marker: string, record: object): string {
+export function serializeMarkedRecord(marker: string, record: object): string {
   return `${marker}${JSON.stringify(record)}`
 }
 
-/** The object behind the marker; null for plain notes and for anything that is not one JSON object. */
+/**
+ * Returns the object after the marker. Returns null for plain notes and for anything but a single JSON
+ * object.
+ */
 export function readMarkedRecord(marker: string, notes: unknown): Record<string, unknown> | null {
   const text = typeof notes === 'string' ? notes.trim() : ''
   if (!text.startsWith(marker)) return null
@@ -24,7 +27,7 @@ export function readMarkedRecord(marker: string, notes: unknown): Record<string,
   }
 }
 
-/** One line of at most 2000 UTF-16 units; normalising it again changes nothing. */
+/** Returns one line of at most 2000 UTF-16 code units. Normalizing the result again doesn't change it. */
 export function normalizeFreeText(value: string | null | undefined): string {
   return (value ?? '').replace(/\s+/g, ' ').trim().slice(0, FREE_TEXT_LIMIT).trimEnd()
 }

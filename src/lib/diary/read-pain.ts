@@ -2,19 +2,22 @@ import type { AthleteDiaryRestriction, AthleteSessionDiary, CoachDiaryResponse }
 import { isDiaryRestriction } from './athlete-session-diary'
 
 /**
- * Whether the coach who gave this answer had read the pain or restriction that the report tells of now. A report waits
- * for an answer until one of its answers has. Time says nothing of it: a report is newer after each correction, and
- * after each receipt of an answer. An answer that does not say what was read counts for whatever the report says.
+ * True if the coach who gave this response had read the pain or restriction that the diary now contains.
+ * Compares the contents, not the times: a report also gets a new time when it is corrected or when a response
+ * is acknowledged. Also true for older responses, which don't contain what their coach had read.
  */
 export function hasReadPain(
   answer: Pick<CoachDiaryResponse, 'readRestriction'>,
   diary: Pick<AthleteSessionDiary, 'restriction'>,
 ): boolean {
-  return diary.restriction === null || hasReadReport(answer, diary) !== false
+  return diary.restriction === null || isRestrictionReadByCoach(answer, diary) !== false
 }
 
-/** Whether it was given to what the report says now, of a pain or of none; null for an answer that does not say. */
-export function hasReadReport(
+/**
+ * True if the coach had read the same restriction (or none) as the diary now contains. Null for a response
+ * that doesn't say what its coach had read.
+ */
+export function isRestrictionReadByCoach(
   { readRestriction }: Pick<CoachDiaryResponse, 'readRestriction'>,
   { restriction }: Pick<AthleteSessionDiary, 'restriction'>,
 ): boolean | null {
@@ -22,14 +25,17 @@ export function hasReadReport(
   return writeRestriction(readRestriction) === writeRestriction(restriction)
 }
 
-/** It only takes load off: neither what the report says by then nor a colleague's answer holds it back. */
+/**
+ * True if a coach response is a contact stop: it forbids contact training. Such a response is always sent,
+ * even if the report has changed or another coach has responded, because it can only reduce the load.
+ */
 export function isContactStop(answer: { decision: unknown } | null | undefined): boolean {
   return answer?.decision === 'stop_contact_work'
 }
 
 const CHOICES: readonly (keyof AthleteDiaryRestriction)[] = ['bodyArea', 'side', 'change', 'impact']
 
-/** As the form of an answer holds it: empty when the report tells of none. */
+/** Returns the restriction as text for a form field, "" for none. */
 export function writeRestriction(restriction: AthleteDiaryRestriction | null): string {
   return restriction ? CHOICES.map(choice => restriction[choice]).join(' ') : ''
 }
