@@ -13,18 +13,21 @@ import {
   uniqueCoachAiStrings,
 } from './analysis-texts'
 import { buildCoachDayAiAnalysisBlock } from './block-analysis'
-import { writePainRule } from './reported-pain'
+import { buildPainRules } from './reported-pain'
 
 const FRAMEWORK_VERSION = 'KALDRIN wrestling analysis v1'
-const MOST_TEXTS = 8
-const NAMED_ZONES = 4
+const MAX_TEXTS = 8
+const MAX_ZONES = 4
 
 type Findings = Pick<
   CoachDayAiAnalysisContext,
   'blocks' | 'energySystems' | 'localLoadZones' | 'phase' | 'recoverySignals' | 'weightCutSignals'
 >
 
-/** The day as a wrestling coach would read it: what was trained, in which phase, and what to ask and respect. */
+/**
+ * Analyzes a day for its review, as a wrestling coach would: what it trained, in which phase of the season,
+ * and which questions and rules the review has to consider.
+ */
 export function buildCoachDayAiAnalysisContext(dayData: CoachDayData): CoachDayAiAnalysisContext {
   const blocks = dayData.blocks.filter(isMobileLoadBearingPlanBlock).map(buildCoachDayAiAnalysisBlock)
   const contacts = blocks.filter(({ contactIntensity }) => contactIntensity !== 'none')
@@ -48,7 +51,7 @@ export function buildCoachDayAiAnalysisContext(dayData: CoachDayData): CoachDayA
     weightCutSignals: buildCoachDayAiWeightCutSignals(dayData),
   }
   context.keyQuestions = buildCoachDayAiKeyQuestions(context)
-  context.rules = [...buildCoachDayAiRules(context), ...writePainRule(dayData)]
+  context.rules = [...buildCoachDayAiRules(context), ...buildPainRules(dayData)]
   return context
 }
 
@@ -79,7 +82,7 @@ export function buildCoachDayAiRecoverySignals({
   if (typeof restingBpm === 'number') signals.push(`пульс покоя ${restingBpm}`)
   const delta = roundLoad(summary.actualLoad - summary.plannedLoad)
   if (delta !== 0) signals.push(`нагрузка ${formatSignedLoadDelta(delta)}`)
-  return uniqueCoachAiStrings(signals).slice(0, MOST_TEXTS)
+  return uniqueCoachAiStrings(signals).slice(0, MAX_TEXTS)
 }
 
 export function buildCoachDayAiWeightCutSignals({
@@ -102,7 +105,7 @@ export function buildCoachDayAiWeightCutSignals({
 
 export function buildCoachDayAiKeyQuestions(findings: Findings): string[] {
   const { energySystems, localLoadZones, phase, recoverySignals, weightCutSignals } = findings
-  const zones = localLoadZones.slice(0, NAMED_ZONES).join(', ')
+  const zones = localLoadZones.slice(0, MAX_ZONES).join(', ')
   return collectTexts(
     ['Совпал ли фактический стимул с intent плана?', true],
     ['Не потерялось ли качество техники под утомлением?', true],
@@ -150,7 +153,7 @@ export function buildCoachDayAiRules(findings: Findings): string[] {
 
 function collectTexts(...texts: [text: string, holds: boolean][]): string[] {
   const held = texts.filter(([, holds]) => holds).map(([text]) => text)
-  return uniqueCoachAiStrings(held).slice(0, MOST_TEXTS)
+  return uniqueCoachAiStrings(held).slice(0, MAX_TEXTS)
 }
 
 function hasHighContact({ blocks }: { blocks: readonly CoachDayAiAnalysisBlock[] }): boolean {

@@ -1,5 +1,3 @@
-/** The small rules by which the analysis of a day reads and lists its texts. */
-
 export function normalizeCoachAiAnalysisText(value: string): string {
   return value.toLowerCase().replaceAll('ё', 'е')
 }

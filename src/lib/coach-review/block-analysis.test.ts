@@ -29,9 +29,16 @@ test.each([
   ['Прыжки 40 сек', 'explosive_strength', 'alactic_power', 'none'],
   ['Кросс 170', 'glycolytic_intervals', 'aerobic_base', 'none'],
   ['Разное', 'mixed_training', 'mixed', 'none'],
-])('"%s" is read as %s, %s, %s', (name, intent, energySystem, contactIntensity) => {
-  expect(buildCoachDayAiAnalysisBlock(rowOf(name))).toMatchObject({ intent, energySystem, contactIntensity })
-})
+])(
+  'the block "%s" has the intent %s, the energy system %s and the contact intensity %s',
+  (name, intent, energySystem, contactIntensity) => {
+    expect(buildCoachDayAiAnalysisBlock(rowOf(name))).toMatchObject({
+      intent,
+      energySystem,
+      contactIntensity,
+    })
+  },
+)
 
 test.each([
   ['strength', '', 'max_strength', 'neuromuscular'],
@@ -43,11 +50,14 @@ test.each([
   ['activation', '', 'technical_activation', 'mixed'],
   ['activation', 'Отдых', 'recovery_regeneration', 'recovery'],
   ['mobility', '', 'recovery_regeneration', 'recovery'],
-])('a block of type %s, "%s", is read as %s, %s', (blockType, name, intent, energySystem) => {
-  expect(buildCoachDayAiAnalysisBlock(rowOf(name, { blockType }))).toMatchObject({ intent, energySystem })
-})
+])(
+  'a block of type %s named "%s" has the intent %s and the energy system %s',
+  (blockType, name, intent, energySystem) => {
+    expect(buildCoachDayAiAnalysisBlock(rowOf(name, { blockType }))).toMatchObject({ intent, energySystem })
+  },
+)
 
-test('reads every text of a block and says what it has found', () => {
+test('analyzes all texts of a block and its exercises, and explains the result', () => {
   const exercise = { name: 'Клинч', plannedWork: '', plannedControl: '', actualDetails: 'отмечено' }
   const row = rowOf('Работа', {
     sessionName: 'Вечер',

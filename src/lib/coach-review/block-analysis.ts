@@ -11,15 +11,16 @@ import {
   uniqueCoachAiStrings,
 } from './analysis-texts'
 
-/*
- * What a block trains is read from the words that the coach wrote into the plan. The words are stems in the
- * normalised form, found anywhere, also inside a longer word or number. The first rule that holds decides: the
- * order of the rules is their meaning.
+/**
+ * Infers what a block trains from the words in its plan. The patterns are word stems that match anywhere,
+ * also inside longer words and numbers. The order of the rules matters, because the first match decides.
  */
 
 type BlockType = Pick<CoachDayBlockRow, 'blockType'>
 
-/** Rest is prescribed in nearly every block of these types, and makes none of them a recovery. */
+/**
+ * The texts of these block types often mention rest between the sets. This doesn't make them recovery blocks.
+ */
 const LOADING_TYPES: ReadonlySet<string | undefined> = new Set([
   'strength',
   'speed',
@@ -33,7 +34,7 @@ const BOUT = /3\s*мин\s*\+\s*30\s*сек/
 const INTERVAL = /(?:30|20|40)\s*сек/
 
 export function buildCoachDayAiAnalysisBlock(block: CoachDayBlockRow): CoachDayAiAnalysisBlock {
-  const text = readBlockText(block)
+  const text = getBlockText(block)
   const intent = inferCoachAiTrainingIntent(block, text)
   const technicalFocus = inferCoachAiTechnicalFocus(text, intent)
   const reading = {
@@ -174,7 +175,7 @@ export function buildCoachAiBlockRationale({
   return parts.filter(Boolean).join('; ')
 }
 
-function readBlockText({ blockType, exercises, name, notes, sessionName, target }: CoachDayBlockRow): string {
+function getBlockText({ blockType, exercises, name, notes, sessionName, target }: CoachDayBlockRow): string {
   const texts = [
     ...[blockType, name, sessionName, target, notes],
     ...exercises.flatMap(exercise => [

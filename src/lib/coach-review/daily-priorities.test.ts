@@ -40,32 +40,37 @@ const signalOf = (
 
 test.each<[string, AssignedBlock[], Partial<Input>, number]>([
   ['without a report', [blockOf('run'), blockOf('squat')], {}, 1],
-  ['reported in one block', [blockOf('run'), blockOf('squat')], { executionResults: [resultOf('squat')] }, 0],
   [
-    'reported by a server that names no day',
+    'with a report for one of its blocks',
+    [blockOf('run'), blockOf('squat')],
+    { executionResults: [resultOf('squat')] },
+    0,
+  ],
+  [
+    'with a report that has no training date',
     [blockOf('run')],
     { executionResults: [resultOf('run', { trainingDate: '' })] },
     0,
   ],
   [
-    'reported for another day',
+    'with a report for another day',
     [blockOf('run')],
     { executionResults: [resultOf('run', { trainingDate: '2026-03-10' })] },
     1,
   ],
   [
-    'of notes alone',
+    'that contains only notes and recovery',
     [blockOf('talk', { rowKind: 'note' }), blockOf('sleep', { rowKind: 'recovery' })],
     {},
     0,
   ],
-  ['of a day to come', [blockOf('run')], { today: '2026-03-10' }, 0],
-])('a session %s', (_, blocks, input, missingReportCount) => {
+  ['of a future day', [blockOf('run')], { today: '2026-03-10' }, 0],
+])('finds out whether the report is missing for a session %s', (_, blocks, input, missingReportCount) => {
   const assignedPlans = [planOf({ sessions: [sessionOf(blocks)] })]
   expect(build({ assignedPlans, ...input }).rows).toMatchObject([{ missingReportCount }])
 })
 
-test('names the gravest trouble once, what is missing and what was changed', () => {
+test('explains the most serious problem, the missing reports and the changed sessions', () => {
   const signals = [
     signalOf('calm', { completion: 'partial' }, { status: 'acknowledged' }),
     signalOf('tired', { completion: 'modified', blockers: ['fatigue'] }),
@@ -81,7 +86,7 @@ test('names the gravest trouble once, what is missing and what was changed', () 
   ])
 })
 
-test('opens the urgent report first, and of its like the one that has waited longest', () => {
+test('opens an urgent report first, otherwise the one that has waited longest', () => {
   const at = (hour: number, fields = {}) => ({ updatedAt: `${DAY}T${hour}:00:00.000Z`, ...fields })
   const waiting = [signalOf('late', {}, at(12)), signalOf('early', {}, at(10))]
   expect(build({ signals: waiting }).rows[0]?.responseSignalId).toBe('early')
@@ -89,7 +94,7 @@ test('opens the urgent report first, and of its like the one that has waited lon
   expect(build({ signals: [...waiting, urgent] }).rows[0]?.responseSignalId).toBe('urgent')
 })
 
-test('begins with a red morning among its like, and says why it is red', () => {
+test('lists a red readiness first among athletes of the same priority, and gives its reason', () => {
   const athletes = ['Анна', 'Борис', 'Вера'].map(fullName => ({ athleteId: fullName, fullName }))
   const ofMorning = (athleteId: string, entryDate: string) =>
     ({
@@ -110,7 +115,7 @@ test('begins with a red morning among its like, and says why it is red', () => {
   ])
 })
 
-test('ranks the team and counts athletes for every filter', () => {
+test('sorts the team by priority and counts the athletes for each filter', () => {
   const names = ['Юля', 'Ёлка', 'Егор', 'Жанна', 'Борис', 'Анна']
   const athletes = names.map(fullName => ({ athleteId: fullName, fullName }))
   const of = (name: string) => ({ athleteId: name, assignedPlanId: name })

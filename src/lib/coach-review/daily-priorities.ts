@@ -13,7 +13,7 @@ import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
 import { getKnownPlans } from '../training/training-records'
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
 
-const NAMED_REASONS = 3
+const MAX_REASONS = 3
 
 export const PAIN_NEEDS_RESPONSE = 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
 const FATIGUE_REPORTED = 'Спортсмен сообщил об усталости.'
@@ -23,7 +23,7 @@ export const NOT_MARKED_AS_MISSED = 'Это не отметка о пропус�
 
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
-/** What an athlete's day asks of the coach. */
+/** What a coach has to know and do about one athlete's day. */
 export interface CoachDailyPriority {
   athleteId: string
   athleteName: string
@@ -32,9 +32,8 @@ export interface CoachDailyPriority {
   hasUrgentResponse: boolean
   missingReportCount: number
   modifiedReportCount: number
-  /** The answers of the morning forbid a usual day. */
   isReadinessRed: boolean
-  /** The report to open first. */
+  /** The report in the inbox that the coach should open first. */
   responseSignalId: string | null
   reasons: string[]
 }
@@ -45,7 +44,7 @@ interface FilterRule {
   keeps: (priority: CoachDailyPriority) => boolean
 }
 
-/** In the order in which they are offered. */
+/** In the order of the filter buttons. */
 export const COACH_DAILY_PRIORITY_FILTERS: readonly FilterRule[] = [
   { id: 'all', label: 'Все', keeps: () => true },
   { id: 'needs_response', label: 'Нужен ответ', keeps: priority => priority.needsResponseCount > 0 },
@@ -62,22 +61,25 @@ interface CoachDailyPrioritiesInput {
   assignedPlans: readonly AssignedPlan[]
   executionResults: readonly ExecutionResult[]
   readinessHistory?: readonly ReadinessEntry[]
-  /** Of every day, in the order of the inbox. */
+  /** The signals (reported sessions) of all days, in the order of the inbox. */
   signals: readonly CoachDiaryInboxSignal[]
   selectedDate: string
   today: string
   filter?: CoachDailyPriorityFilter
-  /** Whose reports of the day have not been read: nobody knows whether one is missing. */
+  /** Athletes whose reports of this day aren't loaded. Their reports don't count as missing. */
   unreadAthleteIds?: readonly string[]
 }
 
 interface CoachDailyPriorities {
-  /** How many athletes each filter would keep. */
+  /** The number of athletes that match each filter. */
   counts: Record<CoachDailyPriorityFilter, number>
   rows: CoachDailyPriority[]
 }
 
-/** The team's day as the phone knows it. */
+/**
+ * Returns the priorities of the whole team from the app state. Uses `buildCoachDailyPriorities` and caches
+ * the result.
+ */
 export function getCoachDailyPriorities(
   state: InboxState & { coachDailyPriorityFilter: CoachDailyPriorityFilter },
   selectedDate: string,
@@ -88,7 +90,7 @@ export function getCoachDailyPriorities(
   const unreadAthleteIds = data.athletes
     .map(({ athleteId }) => athleteId)
     .filter(athleteId => !isDayRead(state, athleteId, selectedDate, 'execution'))
-  return prioritiesOfSignals(signals, `${filter} ${selectedDate} ${today} ${unreadAthleteIds}`, () =>
+  return getCachedPriorities(signals, `${filter} ${selectedDate} ${today} ${unreadAthleteIds}`, () =>
     buildCoachDailyPriorities({
       ...data,
       assignedPlans: getKnownPlans(data),
@@ -101,10 +103,10 @@ export function getCoachDailyPriorities(
   )
 }
 
-/** The same data gives the same signals, and most renders show the same day again. */
-const prioritiesOfSignals = rememberVariants<CoachDiaryInboxSignal[], CoachDailyPriorities>(4)
+/** Caches the priorities for each list of signals, because most renders show the same day again. */
+const getCachedPriorities = rememberVariants<CoachDiaryInboxSignal[], CoachDailyPriorities>(4)
 
-/** Whom the coach should look at first. */
+/** Returns the athletes in the order in which the coach should look at them. */
 export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): CoachDailyPriorities {
   const { filter = 'all', selectedDate } = input
   const plans = groupBy(
@@ -119,21 +121,21 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
   const red = (input.readinessHistory ?? []).filter(
     ({ entryDate, status }) => entryDate === selectedDate && status === 'red',
   )
-  const isReported = findReports(input)
+  const isReported = createReportLookup(input)
   const priorities = [...new Map(input.athletes.map(athlete => [athlete.athleteId, athlete])).values()]
     .map(athlete => {
       const ownPlans = plans.get(athlete.athleteId) ?? []
       const ownSignals = (signals.get(athlete.athleteId) ?? []).filter(signal =>
         ownPlans.some(({ id }) => id === signal.assignedPlanId),
       )
-      // Nobody owes a report of a day to come.
-      const isOpen = selectedDate > input.today || unread.has(athlete.athleteId)
-      const missing = isOpen ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
+      // A report can't be missing if the day is in the future or if the reports aren't loaded.
+      const isUndecided = selectedDate > input.today || unread.has(athlete.athleteId)
+      const missing = isUndecided ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
       const readiness = red.find(({ athleteId }) => athleteId === athlete.athleteId)
-      return toPriority(athlete, selectedDate, ownSignals, missing.length, readiness)
+      return buildPriority(athlete, selectedDate, ownSignals, missing.length, readiness)
     })
     .sort(comparePriorities)
-  const count = (id: CoachDailyPriorityFilter) => keepFiltered(priorities, id).length
+  const count = (id: CoachDailyPriorityFilter) => filterPriorities(priorities, id).length
   return {
     counts: {
       all: count('all'),
@@ -141,11 +143,11 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
       missing_report: count('missing_report'),
       modified: count('modified'),
     },
-    rows: keepFiltered(priorities, filter),
+    rows: filterPriorities(priorities, filter),
   }
 }
 
-/** The lower, the sooner. */
+/** Returns a number for sorting. Athletes with a lower number come first. */
 export function priorityRank(priority: CoachDailyPriority): number {
   if (priority.hasUrgentResponse) return -1
   if (priority.needsResponseCount > 0) return 0
@@ -153,27 +155,27 @@ export function priorityRank(priority: CoachDailyPriority): number {
   return priority.modifiedReportCount > 0 ? 2 : 3
 }
 
-function toPriority(
+function buildPriority(
   { athleteId, fullName }: CoachAthlete,
   date: string,
   signals: readonly CoachDiaryInboxSignal[],
   missingReportCount: number,
   redReadiness: ReadinessEntry | undefined,
 ): CoachDailyPriority {
-  const owed = signals.filter(({ status }) => status === 'needs_response').sort(compareOwed)
+  const unanswered = signals.filter(({ status }) => status === 'needs_response').sort(compareUnanswered)
   const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
   return {
     athleteId,
     athleteName: fullName,
     date,
-    needsResponseCount: owed.length,
-    hasUrgentResponse: owed.some(isUrgent),
+    needsResponseCount: unanswered.length,
+    hasUrgentResponse: unanswered.some(isUrgent),
     missingReportCount,
     modifiedReportCount: changed.length,
     isReadinessRed: redReadiness !== undefined,
-    responseSignalId: owed[0]?.id ?? null,
+    responseSignalId: unanswered[0]?.id ?? null,
     reasons: [
-      ...explainOwed(owed),
+      ...explainUnanswered(unanswered),
       ...explainReadiness(redReadiness),
       ...(missingReportCount > 0
         ? [`Не получен отчёт по тренировкам: ${missingReportCount}. ${NOT_MARKED_AS_MISSED}`]
@@ -183,22 +185,24 @@ function toPriority(
   }
 }
 
-/** The gravest come first. */
+/** Returns the most important reasons for a red readiness. */
 function explainReadiness(entry: ReadinessEntry | undefined): string[] {
   if (!entry?.explanation.length) return []
   const reasons = new Set(mobileReadinessReasonLabels(entry, readinessLocale()))
-  return [endSentence([...reasons].slice(0, NAMED_REASONS).join(' · '))]
+  return [endSentence([...reasons].slice(0, MAX_REASONS).join(' · '))]
 }
 
-/** Of what troubled the athletes only the gravest is named. */
-function explainOwed(owed: readonly CoachDiaryInboxSignal[]): string[] {
-  if (owed.length === 0) return []
-  const count = `Нужен ответ на отчёты: ${owed.length}.`
-  if (owed.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))) {
+/** Returns the number of reports that need a response, and only the most serious problem in them. */
+function explainUnanswered(unanswered: readonly CoachDiaryInboxSignal[]): string[] {
+  if (unanswered.length === 0) return []
+  const count = `Нужен ответ на отчёты: ${unanswered.length}.`
+  if (unanswered.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))) {
     return [count, PAIN_NEEDS_RESPONSE]
   }
-  if (owed.some(({ diary }) => diary.blockers.includes('fatigue'))) return [count, FATIGUE_REPORTED]
-  if (owed.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))) {
+  if (unanswered.some(({ diary }) => diary.blockers.includes('fatigue'))) {
+    return [count, FATIGUE_REPORTED]
+  }
+  if (unanswered.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))) {
     return [count, HIGH_RPE_REPORTED]
   }
   return [count]
@@ -228,7 +232,7 @@ function explainChanged(changed: readonly CoachDiaryInboxSignal[]): string[] {
 
 type IsReported = (plan: AssignedPlan, assignedBlockId: string) => boolean
 
-function findReports({ executionResults, selectedDate }: CoachDailyPrioritiesInput): IsReported {
+function createReportLookup({ executionResults, selectedDate }: CoachDailyPrioritiesInput): IsReported {
   const describe = (...ids: string[]) => JSON.stringify(ids)
   const reported = new Set(
     executionResults
@@ -238,7 +242,10 @@ function findReports({ executionResults, selectedDate }: CoachDailyPrioritiesInp
   return (plan, assignedBlockId) => reported.has(describe(plan.athleteId, plan.id, assignedBlockId))
 }
 
-/** A session of notes and recovery rows alone asks for no report, nor does a plan that was taken off. */
+/**
+ * Returns the sessions without a report. Ignores archived plans, and sessions that contain only notes and
+ * recovery.
+ */
 function findUnreportedSessions(plan: AssignedPlan, isReported: IsReported): AssignedSession[] {
   if (plan.status === 'archived') return []
   return plan.day.sessions.filter(({ blocks }) => {
@@ -247,7 +254,7 @@ function findUnreportedSessions(plan: AssignedPlan, isReported: IsReported): Ass
   })
 }
 
-function keepFiltered(
+function filterPriorities(
   priorities: readonly CoachDailyPriority[],
   filter: CoachDailyPriorityFilter,
 ): CoachDailyPriority[] {
@@ -255,8 +262,8 @@ function keepFiltered(
   return priorities.filter(priority => rule?.keeps(priority))
 }
 
-/** Who has waited longest for an answer comes first. */
-function compareOwed(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal): number {
+/** Sorts urgent reports first, then the report that has waited longest for a response. */
+function compareUnanswered(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal): number {
   return (
     Number(isUrgent(right)) - Number(isUrgent(left)) ||
     compareText(left.updatedAt, right.updatedAt) ||

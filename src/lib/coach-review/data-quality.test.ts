@@ -15,7 +15,7 @@ const DAY = '2026-03-11'
 const readDay = (data: Partial<MobileDataSnapshot> = {}) =>
   getCoachDayCleanSummary(stateOf(data), 'athlete', DAY)
 
-test('a day without anything names what is missing and what to ask for first', () => {
+test('lists the missing signals of a day without data, and what to do about them', () => {
   const quality = buildCoachDayDataQuality(readDay())
   expect(quality).toMatchObject({
     available: ['выполнение', 'фактические значения нагрузки'],
@@ -35,7 +35,7 @@ test('a day without anything names what is missing and what to ask for first', (
   ])
 })
 
-test('a mark without figures lacks the load until a workout confirms it', () => {
+test('a block that was only marked as done lacks the actual load, unless a device workout is linked', () => {
   const data = {
     assignedPlans: [planOf([blockOf('a', { targetSets: 4 })])],
     executionResults: [resultOf('a', { completed: true })],
@@ -51,7 +51,7 @@ test.each<[Partial<SleepSummary> | null, boolean]>([
   [{ durationMinutes: 480, score: 59 }, true],
   [{}, false],
   [null, false],
-])('short or poor sleep: %o', (sleep, isLow) => {
+])('the sleep %j is low: %s', (sleep, isLow) => {
   expect(isDeviceSleepLow({ sleep: sleep as SleepSummary | null })).toBe(isLow)
 })
 
@@ -59,6 +59,6 @@ test.each([
   [79, false],
   [80, true],
   [null, false],
-])('a resting rate of %s', (restingBpm, isHigh) => {
+])('a resting heart rate of %s is high: %s', (restingBpm, isHigh) => {
   expect(isDeviceRestingHrHigh({ heartRate: { restingBpm } as HeartRateSummary })).toBe(isHigh)
 })

@@ -11,7 +11,7 @@ import {
   hasDeviceSleepData,
 } from '../device-health/device-health-values'
 
-type DayFacts = Pick<
+type DayData = Pick<
   CoachDayData,
   | 'summary'
   | 'readinessEntry'
@@ -23,10 +23,10 @@ type DayFacts = Pick<
 >
 
 interface SignalRule extends Omit<CoachDayDataQualitySignal, 'present'> {
-  isPresent: (day: DayFacts) => boolean
+  isPresent: (day: DayData) => boolean
 }
 
-/** The order is the one in which the signals are listed everywhere. */
+/** The signals are the kinds of data that a complete day contains. They are always listed in this order. */
 const SIGNAL_RULES: readonly SignalRule[] = [
   {
     key: 'readiness',
@@ -91,7 +91,7 @@ const SIGNAL_RULES: readonly SignalRule[] = [
   },
 ]
 
-/** A day without these cannot be judged well. */
+/** Only these signals decide whether the data is complete, partial or insufficient. */
 const CRITICAL_SIGNALS: ReadonlySet<string> = new Set([
   'readiness',
   'plan',
@@ -107,13 +107,13 @@ const STATUS_LABELS: Record<CoachDayDataQualityStatus, string> = {
   insufficient: 'Данных мало для анализа',
 }
 
-const NAMED_LIMITATIONS = 6
-const OFFLINE_ACTIONS = 2
+const MAX_LIMITATIONS = 6
+const MAX_OFFLINE_ACTIONS = 2
 const SHORT_SLEEP_MINUTES = 360
 const POOR_SLEEP_SCORE = 60
 const HIGH_RESTING_BPM = 80
 
-export function buildCoachDayDataQuality(day: DayFacts): CoachDayDataQuality {
+export function buildCoachDayDataQuality(day: DayData): CoachDayDataQuality {
   const signals = SIGNAL_RULES.map(({ action, key, label, isPresent }) => ({
     action,
     key,
@@ -135,12 +135,12 @@ export function buildCoachDayDataQuality(day: DayFacts): CoachDayDataQuality {
 
 export function buildCoachDayAiLimitations({ missing }: Pick<CoachDayDataQuality, 'missing'>): string[] {
   if (missing.length === 0) return []
-  return [`Вывод ограничен, потому что не хватает ${missing.slice(0, NAMED_LIMITATIONS).join(', ')}.`]
+  return [`Вывод ограничен, потому что не хватает ${missing.slice(0, MAX_LIMITATIONS).join(', ')}.`]
 }
 
-/** The review that the phone writes itself advises first on what is missing. */
-export function addOfflineCoachAiDataQualityActions(actions: string[], day: DayFacts): void {
-  actions.push(...buildCoachDayDataQuality(day).actions.slice(0, OFFLINE_ACTIONS))
+/** Adds advice about the first missing signals to the actions of an offline review. */
+export function addOfflineCoachAiDataQualityActions(actions: string[], day: DayData): void {
+  actions.push(...buildCoachDayDataQuality(day).actions.slice(0, MAX_OFFLINE_ACTIONS))
 }
 
 export function isDeviceSleepLow(summary: Pick<DeviceHealthDailySummary, 'sleep'>): boolean {
@@ -155,10 +155,10 @@ export function isDeviceRestingHrHigh(summary: Pick<DeviceHealthDailySummary, 'h
   return (summary.heartRate?.restingBpm ?? 0) >= HIGH_RESTING_BPM
 }
 
-function hasPlan({ summary }: DayFacts): boolean {
+function hasPlan({ summary }: DayData): boolean {
   return summary.planCount > 0
 }
 
-function hasLinkedWorkout({ deviceWorkoutLinks }: DayFacts): boolean {
+function hasLinkedWorkout({ deviceWorkoutLinks }: DayData): boolean {
   return deviceWorkoutLinks.length > 0
 }

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a day without anything asks whether it can be judged at all', () => {
+test('a day without data has only the general questions and rules', () => {
   const payload = buildPayload()
   expect(payload).toMatchObject({
     coachComment: null,
@@ -44,7 +44,7 @@ test('a day without anything asks whether it can be judged at all', () => {
   })
 })
 
-test('a hard day before a start brings its questions and rules', () => {
+test('a hard day before a competition has questions and rules about contact, freshness and weight', () => {
   const competitionContextSnapshot = { phase: 'Подводка', weightCutState: 'active', daysToCompetition: 5 }
   const blocks = [
     blockOf('Тяжёлые схватки', { targetDurationMinutes: 30, targetRpe: 9 }),
@@ -82,7 +82,7 @@ test('a hard day before a start brings its questions and rules', () => {
   }
 })
 
-test('a linked workout speaks for itself without a summary of the day, and without its samples', () => {
+test('contains a linked workout without its samples, even if the day has no device summary', () => {
   const link = linkOf('run')
   const sample = { heartRateBpm: 140, oxygenSaturationPercent: 98, distanceMeters: 10 }
   const withSamples = { ...link, workout: { ...link.workout, samples: [sample, sample] as never } }
@@ -137,7 +137,7 @@ test.each([
   ])
 })
 
-test('is the same on a phone of any language', () => {
+test('does not depend on the language of the phone', () => {
   const entry = { athleteId: 'athlete', entryDate: DAY, score: 40, status: 'red' }
   const reason = { code: 'short_sleep', label: 'Short sleep', impact: -5 }
   const plan = planOf({ cancelledSessions: [sessionOf([blockOf('run')], { status: 'cancelled' })] })

@@ -20,8 +20,9 @@ import { buildCoachDayAiAnalysisContext } from './analysis-context'
 import { buildCoachDayAiLimitations, buildCoachDayDataQuality } from './data-quality'
 
 /**
- * What the server reviews. The same day gives the same payload on every phone and after every start, or a review
- * would look out of date: build it from the day's record in Russian, and put no clock reading into it.
+ * Returns the data of a day on which a review is based. It must be the same on every phone and after every
+ * start, or the review would look outdated. So the day record must be in Russian, and the payload must not
+ * contain the current time.
  */
 export function buildCoachDayAiPayload(dayData: CoachDayData): CoachDayAiPayload {
   const { athlete, athleteName, blocks, coachNote, date, latestDiaryEntry, readinessEntry, summary } = dayData
@@ -83,7 +84,9 @@ interface LoadExplanationInput
     'actualLoad' | 'actualLoadIsEstimated' | 'deviceConfirmedLoad' | 'manualActualLoad' | 'plannedLoad'
   > {
   hasExecutionMarks: boolean
-  /** How many sessions or blocks a device workout could stand for, and for how many one does. */
+  /**
+   * The number of sessions or blocks to which a device workout can be linked, and how many of them have one.
+   */
   linkableDeviceTargets: number
   fullyLinkedDeviceTargets: number
 }
@@ -180,7 +183,10 @@ export function buildCoachDayAiDeviceHealth({
   }
 }
 
-/** The workout's own figures alone count: its samples are on the phone only until the next start. */
+/**
+ * Ignores the samples of the workout. They aren't in local storage, so the payload would change after the
+ * next start.
+ */
 function toLinkedWorkout(
   link: DeviceWorkoutLink,
   blocks: readonly CoachDayBlockRow[],
@@ -194,7 +200,7 @@ function toLinkedWorkout(
     hasDistance: workout.distanceMeters != null,
     hasGraph: hasDeviceWorkoutGraph(workout),
     hasHeartRate: workout.averageHeartRateBpm != null,
-    // No workout has a figure of its own for it.
+    // Workouts contain no value for the oxygen saturation.
     hasSpO2: false,
     linkedToPlan: true,
     linkStatusLabel: 'связано с блоком плана',

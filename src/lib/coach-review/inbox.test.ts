@@ -33,22 +33,22 @@ const hurt = (change: string, impact = 'reduced_session') => ({
 })
 
 test.each<[string, AthleteSessionDiaryInput, status: string, priority: string]>([
-  ['as planned', {}, 'informational', 'normal'],
+  ['done as planned', {}, 'informational', 'normal'],
   [
-    'cut short for want of time',
+    'shortened for lack of time',
     { completion: 'partial', blockers: ['time_or_conditions'] },
     'informational',
     'normal',
   ],
-  ['at the limit', { actualRpe: 9 }, 'needs_response', 'review'],
-  ['with an old pain', hurt('unchanged'), 'needs_response', 'review'],
-  ['with a pain that grew', hurt('worsened'), 'needs_response', 'urgent'],
-  ['that pain has ended', hurt('improved', 'stopped_session'), 'needs_response', 'urgent'],
-])('a session %s', (_, diary, status, priority) => {
+  ['with an RPE of 9', { actualRpe: 9 }, 'needs_response', 'review'],
+  ['with unchanged pain', hurt('unchanged'), 'needs_response', 'review'],
+  ['with pain that got worse', hurt('worsened'), 'needs_response', 'urgent'],
+  ['stopped because of pain', hurt('improved', 'stopped_session'), 'needs_response', 'urgent'],
+])('sets the status and the priority of a session %s', (_, diary, status, priority) => {
   expect(read({ executionResults: [report('run', 10, diary)] })).toMatchObject([{ status, priority }])
 })
 
-test('a session is one signal, and its newest report speaks for it', () => {
+test('combines the reports of a session into one signal with the newest diary', () => {
   const executionResults = [
     report('warm-up', 10, { completion: 'missed' }),
     report('run', 11, { completion: 'modified' }),
@@ -68,7 +68,7 @@ test('a session is one signal, and its newest report speaks for it', () => {
   })
 })
 
-test('a pain stays in sight when its figures are corrected while the rest of its report is on its way', () => {
+test('shows the pain in a corrected report even if the report of another block contains none', () => {
   const latestCorrection = { actorName: 'Асель' }
   const executionResults = [
     report('run', 10),
@@ -77,7 +77,7 @@ test('a pain stays in sight when its figures are corrected while the rest of its
   expect(read({ executionResults })).toMatchObject([{ status: 'needs_response', priority: 'urgent' }])
 })
 
-test('a correction changes what is known of a session, not when it was reported', () => {
+test('a correction changes how far a session was done, but not the time of its report', () => {
   const corrected = {
     ...report('warm-up', 20, { completion: 'missed' }),
     latestCorrection: { actorName: 'Асель' },
@@ -93,13 +93,13 @@ test('a correction changes what is known of a session, not when it was reported'
   ])
 })
 
-test('a session that was called off after its report keeps it', () => {
+test('keeps the report of a session that was cancelled later', () => {
   const cancelled = planOf({ cancelledSessions: [{ ...run, status: 'cancelled' }] })
   const signals = read({ assignedPlans: [cancelled], executionResults: [report('run', 10)] })
   expect(signals).toMatchObject([{ sessionName: 'Кросс', athleteName: 'Спортсмен' }])
 })
 
-test('a report is closed when the athlete has read the answer of every coach', () => {
+test('a report is closed after the athlete has acknowledged the responses of all coaches', () => {
   const entry = (id: string, hour: number, fields: object = {}) =>
     diaryEntryOf(answer('another'), ['run'], { id, updatedAt: `2026-03-11T${hour}:00:00.000Z`, ...fields })
   const coachDiaryEntries = [
@@ -124,12 +124,12 @@ test('a report is closed when the athlete has read the answer of every coach', (
 })
 
 test.each<[string, AthleteSessionDiaryInput, readRestriction: unknown, status: string]>([
-  ['that was read', hurt('worsened'), hurt('worsened').restriction, 'acknowledged'],
-  ['that came after the answer', hurt('appeared'), null, 'needs_response'],
-  ['that grew after the answer', hurt('worsened'), hurt('unchanged').restriction, 'needs_response'],
-  ['that is over', { completion: 'modified' }, hurt('worsened').restriction, 'acknowledged'],
-  ['whose answer does not say what was read', hurt('worsened'), undefined, 'acknowledged'],
-])('a pain %s', (_, diary, readRestriction, status) => {
+  ['that the coach had read', hurt('worsened'), hurt('worsened').restriction, 'acknowledged'],
+  ['reported after the response', hurt('appeared'), null, 'needs_response'],
+  ['that got worse after the response', hurt('worsened'), hurt('unchanged').restriction, 'needs_response'],
+  ['that is no longer reported', { completion: 'modified' }, hurt('worsened').restriction, 'acknowledged'],
+  ['with a response that does not say what its coach had read', hurt('worsened'), undefined, 'acknowledged'],
+])('sets the status of a report about pain %s', (_, diary, readRestriction, status) => {
   const response = { sourceExecutionResultId: 'report_of_run', decision: 'no_change', message: 'Так держать' }
   const notes = serializeCoachDiaryResponse({ ...response, readRestriction })
   const coachDiaryEntries = [diaryEntryOf(notes, ['run'], { id: 'answer' })]
@@ -141,7 +141,7 @@ test.each<[string, AthleteSessionDiaryInput, readRestriction: unknown, status: s
   )
 })
 
-test('an answer on its way closes its report, also when nothing else is known of it', () => {
+test('a queued response counts even if only the id of its report is known', () => {
   const executionResults = [report('run', 10, hurt('worsened'))]
   const pendingResponseSourceExecutionResultIds = new Set(['report_of_run'])
   expect(read({ executionResults, pendingResponseSourceExecutionResultIds })).toMatchObject([
@@ -149,7 +149,7 @@ test('an answer on its way closes its report, also when nothing else is known of
   ])
 })
 
-test('an answer in the queue counts for its own coach, unless the server has refused it', () => {
+test('a queued response counts only for its own coach, and not if the server has refused it', () => {
   const state = stateOf({ assignedPlans: [plan], executionResults: [report('run', 10, { actualRpe: 10 })] })
   const session = { user: { id: 'coach' } } as MobileSession
   const action = { kind: 'coach-diary', ownerUserId: 'coach', body: { notes: answer('report_of_run') } }
@@ -164,7 +164,7 @@ test('an answer in the queue counts for its own coach, unless the server has ref
   expect(readStatus({ status: 'invalid' })).toBe('needs_response')
 })
 
-test('what is owed comes first, the urgent before the rest and the newest before the older', () => {
+test('lists reports that need a response first, urgent ones before others, then the newest first', () => {
   const sessions = ['a', 'b', 'c', 'd', 'e'].map(id => sessionOf([blockOf(id)], { id }))
   const executionResults = [
     report('a', 18),

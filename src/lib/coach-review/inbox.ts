@@ -17,14 +17,14 @@ import { readSessionFact, type SessionFact } from '../training/day/block-facts'
 import { listReports, readReportedDiary } from '../training/report/session-notes'
 import { getKnownPlans } from '../training/training-records'
 
-/** In the order in which the inbox lists them. */
+/** The inbox is sorted by status, then by priority, in the order of these lists. */
 const STATUSES = ['needs_response', 'response_queued', 'responded', 'informational', 'acknowledged'] as const
 const PRIORITIES = ['urgent', 'review', 'normal'] as const
 
 export type CoachDiaryInboxStatus = (typeof STATUSES)[number]
 export type CoachDiaryInboxPriority = (typeof PRIORITIES)[number]
 
-/** One session that an athlete has reported, with what the coach has answered. */
+/** A signal: one reported training session in the coach's inbox, with the coach responses. */
 export interface CoachDiaryInboxSignal {
   id: string
   athleteId: string
@@ -36,26 +36,28 @@ export interface CoachDiaryInboxSignal {
   assignedBlockIds: string[]
   /** Newest first. */
   executionResultIds: string[]
-  /** The newest report of the session, which an answer names. */
+  /** The newest report of the session. A coach response refers to it. */
   sourceExecutionResultId: string
   updatedAt: string
   diary: AthleteSessionDiary
-  /** How far the session went is the word of a coach who has corrected the report. */
+  /**
+   * True if a coach has corrected how far the session was done. `diary` then contains the corrected value.
+   */
   isCorrected: boolean
   manualReviewReasons: DiaryReviewReason[]
   priority: CoachDiaryInboxPriority
   status: CoachDiaryInboxStatus
-  /** The newest answer, and what it says. */
+  /** The newest coach entry with a response, and this response. */
   responseEntry: CoachDiaryEntry | null
   response: CoachDiaryResponse | null
-  /** All of them, newest first: two coaches may have answered the same report. */
+  /** All responses, newest first. Several coaches may have responded to the same report. */
   answers?: CoachAnswer[]
 }
 
 export interface CoachAnswer {
   entry: CoachDiaryEntry
   response: CoachDiaryResponse
-  /** The athlete has confirmed to have read it. */
+  /** True if the athlete has acknowledged the response. */
   isRead: boolean
 }
 
@@ -63,20 +65,23 @@ interface InboxInput
   extends Pick<MobileDataSnapshot, 'athletes' | 'coachDiaryEntries' | 'executionResults'>,
     Partial<Pick<MobileDataSnapshot, 'deviceWorkoutLinks'>> {
   assignedPlans: readonly AssignedPlan[]
-  /** The reports whose answer waits in the queue. */
+  /** The reports to which a queued response refers. */
   pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
-  /** Those answers themselves, which say what pain their coach had read. */
-  pendingResponses?: readonly PendingAnswer[]
+  /** The queued responses themselves. They also contain which pain their coach had read. */
+  pendingResponses?: readonly PendingResponse[]
 }
 
-type PendingAnswer = Pick<CoachDiaryResponse, 'readRestriction' | 'sourceExecutionResultId'>
+type PendingResponse = Pick<CoachDiaryResponse, 'readRestriction' | 'sourceExecutionResultId'>
 
 export type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
 
-/** The reports of every athlete and day that the phone holds. */
+/**
+ * Returns the signals of all athletes and days from the app state. Uses `buildCoachDiaryInboxSignals` and
+ * caches the result.
+ */
 export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState): CoachDiaryInboxSignal[] {
-  const pendingResponses = findPendingAnswers(queue, session.user?.id)
-  return signalsOfSnapshot(data, JSON.stringify(pendingResponses), () =>
+  const pendingResponses = listPendingResponses(queue, session.user?.id)
+  return getCachedSignals(data, JSON.stringify(pendingResponses), () =>
     buildCoachDiaryInboxSignals({
       ...data,
       assignedPlans: keepOnePerId(getKnownPlans(data)),
@@ -85,13 +90,16 @@ export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState):
   )
 }
 
-/** Every render asks, and the reports of a season are many. */
-const signalsOfSnapshot = rememberVariants<MobileDataSnapshot, CoachDiaryInboxSignal[]>(2)
+/** Cached, because every render needs the signals and a season has thousands of reports. */
+const getCachedSignals = rememberVariants<MobileDataSnapshot, CoachDiaryInboxSignal[]>(2)
 
-/** What owes the coach's answer comes first, the urgent before the rest and the newest before the older. */
+/**
+ * Returns the signals sorted by status, priority and time. Those that need a response come first, and urgent
+ * ones before others.
+ */
 export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxSignal[] {
   const answers = groupBy(input.coachDiaryEntries.filter(readResponse), entry =>
-    describeDay(entry, entry.entryDate),
+    getPlanDayKey(entry, entry.entryDate),
   )
   const pendingIds = [...(input.pendingResponseSourceExecutionResultIds ?? [])]
   const pendingResponses =
@@ -100,8 +108,8 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
     .flatMap(group =>
       finalizeSignal(
         group,
-        readCorrection(input, group),
-        answers.get(describeDay(group, group.trainingDate)) ?? [],
+        findCorrectedSession(input, group),
+        answers.get(getPlanDayKey(group, group.trainingDate)) ?? [],
         pendingResponses,
       ),
     )
@@ -120,7 +128,7 @@ export function formatCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): stri
   return STATUS_LABELS[status] ?? STATUS_LABELS.informational
 }
 
-/** The reports of one session. */
+/** All reports of one training session. */
 interface ReportGroup
   extends Pick<
     CoachDiaryInboxSignal,
@@ -164,7 +172,7 @@ function groupReports({ assignedPlans, athletes, executionResults }: InboxInput)
   return [...groups.values()]
 }
 
-/** A session that was called off after its report keeps it. */
+/** Includes cancelled sessions, because they may have been reported before they were cancelled. */
 const sessionsByBlock = remember(({ day }: AssignedPlan) => {
   const sessions = new Map<string, AssignedSession>()
   for (const session of [...(day.sessions ?? []), ...(day.cancelledSessions ?? [])]) {
@@ -173,18 +181,21 @@ const sessionsByBlock = remember(({ day }: AssignedPlan) => {
   return sessions
 })
 
-/** Few reports are ever corrected; for the others their diary says all. */
-function readCorrection(data: InboxInput, { plan, results, sessionId }: ReportGroup): SessionFact | null {
+/** Returns the session if a coach has corrected how far it was done, otherwise null. */
+function findCorrectedSession(
+  data: InboxInput,
+  { plan, results, sessionId }: ReportGroup,
+): SessionFact | null {
   if (!results.some(({ latestCorrection }) => latestCorrection)) return null
-  const fact = readSessionFact({ data: { deviceWorkoutLinks: [], ...data } }, plan, sessionId)
-  return fact.isCorrected ? fact : null
+  const execution = readSessionFact({ data: { deviceWorkoutLinks: [], ...data } }, plan, sessionId)
+  return execution.isCorrected ? execution : null
 }
 
 function finalizeSignal(
   group: ReportGroup,
   correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
-  pendingResponses: readonly PendingAnswer[],
+  pendingResponses: readonly PendingResponse[],
 ): CoachDiaryInboxSignal | [] {
   const { blockIds } = group
   const reports = listReports(group.results)
@@ -202,13 +213,13 @@ function finalizeSignal(
     })
     .sort((left, right) => compareText(right.entry.updatedAt, left.entry.updatedAt))
   const diary = correction?.diary ?? latest.diary
-  // Whoever has corrected a report knows how far the session went.
+  // These reasons need no response after a correction: the coach already knows how far the session was done.
   const manualReviewReasons = getAthleteSessionDiaryManualReviewReasons(diary).filter(
     reason => !correction || (reason !== 'missed_session' && reason !== 'modified_session'),
   )
 
-  const readStatus = (): CoachDiaryInboxStatus => {
-    const isAnswer = (response: PendingAnswer) => hasReadPain(response, diary)
+  const getStatus = (): CoachDiaryInboxStatus => {
+    const isAnswer = (response: PendingResponse) => hasReadPain(response, diary)
     if (answers.some(({ response }) => isAnswer(response))) {
       return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
     }
@@ -218,7 +229,7 @@ function finalizeSignal(
     if (pending.some(isAnswer)) return 'response_queued'
     return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
   }
-  // A spread in its place takes three times as long, and a season has thousands.
+  // Spreading `group` here would take three times as long, and a season has thousands of reports.
   return {
     id: group.id,
     athleteId: group.athleteId,
@@ -235,7 +246,7 @@ function finalizeSignal(
     isCorrected: correction !== null,
     manualReviewReasons,
     priority: resolvePriority(diary, manualReviewReasons),
-    status: readStatus(),
+    status: getStatus(),
     responseEntry: answers[0]?.entry ?? null,
     response: answers[0]?.response ?? null,
     answers,
@@ -258,8 +269,8 @@ function compareSignals(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSigna
   )
 }
 
-/** A refused answer waits no more, and another user's has not been given by this coach. */
-function findPendingAnswers(
+/** Returns the queued responses of this coach. Ignores those that the server has refused. */
+function listPendingResponses(
   queue: readonly PendingSyncAction[],
   userId: string | undefined,
 ): CoachDiaryResponse[] {
@@ -271,8 +282,10 @@ function findPendingAnswers(
 
 const readResponse = remember((entry: CoachDiaryEntry) => parseCoachDiaryResponse(entry.notes))
 
-/** An answer belongs to the athlete, the plan and the day of the report. */
-function describeDay(
+/**
+ * Returns a key for an athlete's plan day. A coach response has the same key as the report that it answers.
+ */
+function getPlanDayKey(
   { athleteId, assignedPlanId }: Pick<CoachDiaryEntry, 'athleteId' | 'assignedPlanId'>,
   day: string,
 ): string {

@@ -17,7 +17,7 @@ const ALWAYS = [
   'План и дневник не менялись.',
 ]
 
-test('of an empty day the phone says what it lacks', () => {
+test('lists the missing data of a day without data', () => {
   const missing = 'готовность, план, комментарий тренера, синхронизация устройства, сон'
   expect(review({})).toMatchObject({
     source: 'local-rules',
@@ -57,7 +57,7 @@ const fullDay = (restingBpm: number, sleep: object, status = 'green') => ({
   ],
 })
 
-test('of a day in order it says so', () => {
+test('finds no risks in a complete day', () => {
   const { observation, riskNotes, tomorrowActions } = review(fullDay(52, { durationMinutes: 450, score: 80 }))
   expect(observation).toBe(
     'Локальный разбор: день отмечен как «выполнено», выполнено 1/1 блоков, нагрузка 150 из 150. По устройству: сон 7.5 ч, пульс покоя 52, тренировки устройства: 2.',
@@ -66,7 +66,7 @@ test('of a day in order it says so', () => {
   expect(tomorrowActions).toEqual(ALWAYS)
 })
 
-test('a record with nothing but what every day has is reviewed the same', () => {
+test('makes the same review from a day record without optional fields', () => {
   const day = getCoachDayCleanSummary(stateOf(fullDay(52, {})), 'athlete', DAY, 'ru')
   const { restrictions, ...plainDay } = day
   const { answeredBlockCount, completion, loadSource, ...summary } = day.summary
@@ -75,7 +75,7 @@ test('a record with nothing but what every day has is reviewed the same', () => 
   expect(review).toEqual({ ...buildOfflineCoachDayAiReview(day), generatedAt: review.generatedAt })
 })
 
-test('of a watch that has told nothing it says just that', () => {
+test('says that the device data is incomplete', () => {
   const { observation } = review({
     ...fullDay(52, {}),
     deviceHealthSummaries: [
@@ -85,7 +85,7 @@ test('of a watch that has told nothing it says just that', () => {
   expect(observation).toMatch(/ из 150\. Данные устройства пришли неполностью\.$/)
 })
 
-test('a bad night, a high pulse and a red morning are named', () => {
+test('warns of poor sleep, a high resting heart rate and a red readiness', () => {
   const { riskNotes, tomorrowActions } = review(fullDay(80, { durationMinutes: 480, score: 55 }, 'red'))
   expect(riskNotes.slice(1)).toEqual([
     'Готовность в красной зоне: перед нагрузкой нужна ручная проверка самочувствия.',

@@ -12,10 +12,13 @@ import {
 import { buildCoachDayAiPayload } from './day-payload'
 import { listReportedPains } from './reported-pain'
 
-const NAMED_MISSING = 5
-const MOST_ACTIONS = 4
+const MAX_MISSING_LABELS = 5
+const MAX_ACTIONS = 4
 
-/** What the phone says of a day by itself while the server gives no review: openly a limited hint. */
+/**
+ * Reviews a day on the phone by simple rules, for use without a server review. The texts say that this review
+ * is limited.
+ */
 export function buildOfflineCoachDayAiReview(
   dayData: CoachDayData,
 ): CoachAiReview & { dayPayload: CoachDayAiPayload } {
@@ -88,7 +91,7 @@ export function buildOfflineCoachAiRiskNotes(dayData: CoachDayData): string[] {
 
 export function addOfflineCoachAiDataQualityRisks(risks: string[], dayData: CoachDayData): void {
   const { missing, status } = buildCoachDayDataQuality(dayData)
-  const labels = missing.slice(0, NAMED_MISSING).join(', ')
+  const labels = missing.slice(0, MAX_MISSING_LABELS).join(', ')
   if (missing.length > 0) risks.push(`Вывод ограничен, потому что не хватает ${labels}.`)
   if (status === 'partial') {
     risks.push('Данные частичные: не делайте уверенный вывод только по общей нагрузке.')
@@ -139,7 +142,7 @@ export function buildOfflineCoachAiTomorrowActions(dayData: CoachDayData): strin
     actions.push('Не переносите пропущенный день целиком без проверки готовности.')
   }
   addOfflineCoachAiDeviceActions(actions, deviceHealthSummary)
-  return [...new Set(actions)].slice(0, MOST_ACTIONS)
+  return [...new Set(actions)].slice(0, MAX_ACTIONS)
 }
 
 export function addOfflineCoachAiDeviceActions(

@@ -1,40 +1,43 @@
 /**
- * What a review knows of the pain that the athlete has reported. It travels as a rule of the day: the place, and what
- * became of it, but never the athlete's own words.
+ * Reported pain in the day payload of a review. It is stored as a rule that contains the body area and how
+ * the pain changed, but never the athlete's own words.
  */
 import type { CoachDayData } from '../../types/training-day'
 import { formatAthleteDiaryRestriction } from '../diary/diary-texts'
 
 const RULE =
   'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом.'
-/** By this alone the pain is found in stored reviews: the rule before it may be reworded, the mark never. */
-const MARK = ' Сообщено: '
+/**
+ * The pains of a stored review are found by this text, so it must never change. The rule before it may be
+ * reworded.
+ */
+const PAIN_MARKER = ' Сообщено: '
 const BETWEEN_PAINS = '; '
-/** Reviews of earlier versions hold each pain among the recovery signals. */
-const FORMER_MARK = 'боль или ограничение: '
+/** Reviews from earlier app versions contain each pain in a recovery signal that starts with this text. */
+const OLD_PAIN_MARKER = 'боль или ограничение: '
 
-/** As the coach reads them. */
+/** Returns the reported pains as text for the coach. */
 export function listReportedPains({ restrictions = [] }: Pick<CoachDayData, 'restrictions'>): string[] {
   return [...new Set(restrictions.map(formatAthleteDiaryRestriction))]
 }
 
-export function writePainRule(day: Pick<CoachDayData, 'restrictions'>): string[] {
+export function buildPainRules(day: Pick<CoachDayData, 'restrictions'>): string[] {
   const pains = listReportedPains(day)
-  return pains.length > 0 ? [RULE + MARK + pains.join(BETWEEN_PAINS)] : []
+  return pains.length > 0 ? [RULE + PAIN_MARKER + pains.join(BETWEEN_PAINS)] : []
 }
 
-/** The same, of a day that was sent or stored. */
-export function findReportedPains(texts: readonly string[]): string[] {
+/** Returns the pains that the texts of a stored day payload contain. */
+export function parseReportedPains(texts: readonly string[]): string[] {
   return texts.flatMap(text => {
-    const [, pains] = text.split(MARK)
+    const [, pains] = text.split(PAIN_MARKER)
     if (pains) return pains.split(BETWEEN_PAINS)
-    return text.startsWith(FORMER_MARK) ? text.slice(FORMER_MARK.length) : []
+    return text.startsWith(OLD_PAIN_MARKER) ? text.slice(OLD_PAIN_MARKER.length) : []
   })
 }
 
 export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'
 
-/** What can be said without having spoken to the athlete. Each stands under its own heading in the card. */
+/** Returns advice for an athlete who has reported pain. The card shows each text under its own heading. */
 export function adviseWithPain(readinessStatus: unknown): string[] {
   return [
     readinessStatus === 'red' ? REST_ONLY : 'Оставить только работу, которая не нагружает это место.',

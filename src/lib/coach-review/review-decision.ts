@@ -14,12 +14,12 @@ export interface CoachAiReviewDecision {
   tone: 'normal' | 'caution' | 'risk'
 }
 
-const MOST_MISSING_FOR_MEDIUM = 5
-const NAMED_MISSING = 6
-const SAME_LOAD = 0.1
+const MAX_MISSING_FOR_MEDIUM = 5
+const MAX_MISSING_LABELS = 6
+const MAX_LOAD_DIFFERENCE = 0.1
 
-const HARD_RISK = /красн|критич|травм|боль|не\s+усиливать|снизить|снижен|risk|critical/
-const WANTS_A_LOOK = /провер|данн|восстанов|готов/
+const SERIOUS_RISK = /красн|критич|травм|боль|не\s+усиливать|снизить|снижен|risk|critical/
+const NEEDS_CHECK = /провер|данн|восстанов|готов/
 
 const DECISION_LABELS: Record<CoachAiReviewDecision['tone'], string> = {
   normal: 'Норма',
@@ -27,7 +27,7 @@ const DECISION_LABELS: Record<CoachAiReviewDecision['tone'], string> = {
   risk: 'Риск',
 }
 
-/** How far a review can be trusted follows from what was missing when it was made. */
+/** Returns how reliable a review is. This depends on the data that was missing when it was made. */
 export function buildCoachAiReviewConfidence(
   review: Pick<CoachAiReview, 'dayPayload'>,
 ): CoachAiReviewConfidence {
@@ -40,8 +40,8 @@ export function buildCoachAiReviewConfidence(
     const reason = 'План, выполнение и контекст восстановления достаточны для уверенного разбора.'
     return { label: 'Высокая', level: 'high', reason }
   }
-  const reason = `Не хватает: ${missing.slice(0, NAMED_MISSING).join(', ')}.`
-  return missing.length <= MOST_MISSING_FOR_MEDIUM
+  const reason = `Не хватает: ${missing.slice(0, MAX_MISSING_LABELS).join(', ')}.`
+  return missing.length <= MAX_MISSING_FOR_MEDIUM
     ? { label: 'Средняя', level: 'medium', reason }
     : { label: 'Низкая', level: 'low', reason }
 }
@@ -61,12 +61,12 @@ export function buildCoachAiReviewDecision(
   }
   const isEstimated = missing.some(label => label.toLowerCase().includes('фактические значения нагрузки'))
   const isAsPlanned =
-    executionStatus === 'completed' && load.delta !== null && Math.abs(load.delta) < SAME_LOAD
-  const isHardRisk = HARD_RISK.test(review.riskNotes.join(' ').toLowerCase())
+    executionStatus === 'completed' && load.delta !== null && Math.abs(load.delta) < MAX_LOAD_DIFFERENCE
+  const isHardRisk = SERIOUS_RISK.test(review.riskNotes.join(' ').toLowerCase())
   const isCaution =
     confidenceLevel !== 'high' ||
     load.delta !== 0 ||
-    WANTS_A_LOOK.test(review.tomorrowActions.join(' ').toLowerCase())
+    NEEDS_CHECK.test(review.tomorrowActions.join(' ').toLowerCase())
   const tone = isHardRisk || confidenceLevel === 'low' ? 'risk' : isCaution ? 'caution' : 'normal'
   const decision = { label: DECISION_LABELS[tone], tone } as const
 

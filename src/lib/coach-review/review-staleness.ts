@@ -2,7 +2,7 @@ import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import { isRecord } from '../guards'
 import { readReviewedDay } from './reviewed-day'
 
-/** Equal for equal content in any order of members. */
+/** Returns the same text for the same content, whatever the order of the keys. */
 export function getCoachDayAiPayloadFingerprint(payload: object): string {
   return JSON.stringify(sortJsonForFingerprint(payload))
 }
@@ -17,7 +17,10 @@ export function sortJsonForFingerprint(value: unknown): unknown {
   )
 }
 
-/** Whether the day has changed since it was reviewed. A watch that was read again has changed nothing by itself. */
+/**
+ * True if the day has changed since it was reviewed. A new sync time of the watch alone doesn't count as a
+ * change.
+ */
 export function isCoachAiReviewStale(
   { dayPayload }: Pick<CoachAiReview, 'dayPayload'>,
   currentPayload: CoachDayAiPayload,
@@ -28,7 +31,9 @@ export function isCoachAiReviewStale(
   return reviewed !== current
 }
 
-/** Whatever such a review advises may be against a pain that has been reported since. */
+/**
+ * True if the athlete has reported a pain that the review doesn't consider. Its advice must then not be used.
+ */
 export function isPainUnknownTo(
   review: Pick<CoachAiReview, 'dayPayload'>,
   currentPayload: CoachDayAiPayload,

@@ -39,7 +39,7 @@ const before: Partial<MobileDataSnapshot> = {
 const buildPayload = (data: Partial<MobileDataSnapshot>) =>
   buildCoachDayAiPayload(getCoachDayCleanSummary(stateOf(data), 'athlete', '2026-03-11', 'ru'))
 
-test('a review holds while its day is the same, in whatever order a server writes it', () => {
+test('a review stays valid if only the order of keys or the sync time differs', () => {
   const reverse = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(reverse)
     if (typeof value !== 'object' || value === null) return value
@@ -59,24 +59,24 @@ test('a review holds while its day is the same, in whatever order a server write
 
 test.each<[string, Partial<MobileDataSnapshot>, string]>([
   [
-    'one more mark',
+    'another actual load',
     { executionResults: [resultOf('Схватки', { durationMinutes: 30, rpe: 9 })] },
     'изменилась нагрузка план/факт.',
   ],
-  ['a watch without its data', { deviceHealthSummaries: [] }, 'изменился набор доступных данных.'],
+  ['missing device data', { deviceHealthSummaries: [] }, 'изменился набор доступных данных.'],
   [
-    'another name',
+    'another plan name',
     { assignedPlans: [{ ...plan, templateName: 'Сбор' }] },
     'выбранный день обновился после последнего разбора.',
   ],
-])('%s makes a review out of date', (_, change, reason) => {
+])('%s makes a review outdated', (_, change, reason) => {
   const review = reviewOf(buildPayload(before))
   const payload = buildPayload({ ...before, ...change })
   expect(isCoachAiReviewStale(review, payload)).toBe(true)
   expect(buildCoachAiReviewStaleReason(review, payload)).toBe(`Разбор устарел: ${reason}`)
 })
 
-test('a review from before the analysis of wrestling says what it lacks', () => {
+test('an old review without an analysis shows texts for missing values', () => {
   const ui = buildCoachAiReviewUi(reviewOf({}), buildPayload(before), true)
   expect(ui.staleReason).toBe('Разбор устарел: обновилась методика KALDRIN QEV для анализа борьбы.')
   expect(ui.blockRows).toEqual([])
@@ -88,7 +88,7 @@ test('a review from before the analysis of wrestling says what it lacks', () => 
   ])
 })
 
-test('shows how each block was meant and done', () => {
+test('shows the purpose, the result and the risk of each block', () => {
   const review = reviewOf(
     buildPayload({ ...before, executionResults: [resultOf('Схватки', { completed: true })] }),
   )
@@ -115,7 +115,7 @@ test('shows how each block was meant and done', () => {
   })
 })
 
-test('tells the evening’s warm-up from the morning’s, where the review names their sessions', () => {
+test('distinguishes blocks with the same name by their session, if the review contains it', () => {
   const sessions = ['Утро', 'Вечер'].map(name =>
     sessionOf([blockOf(name, { name: 'Разминка' })], { id: name, name }),
   )
@@ -139,7 +139,7 @@ const dayOf = (missingCount: number, fields: object = {}) => ({
 
 test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision: string, text: RegExp]>([
   [
-    'a full day',
+    'complete data',
     dayOf(0),
     { tomorrowActions: ['Идти по плану'] },
     'Высокая',
@@ -147,7 +147,7 @@ test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision:
     /^Факт совпал с планом; /,
   ],
   [
-    'a wish to look again',
+    'advice to check something',
     dayOf(0),
     { tomorrowActions: ['Проверить сон'] },
     'Высокая',
@@ -155,16 +155,16 @@ test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision:
     /совпал/,
   ],
   [
-    'a red morning',
+    'a red readiness',
     dayOf(0, { readiness: { status: 'red' } }),
     { riskNotes: ['Готовность в красной зоне.'] },
     'Высокая',
     'Риск',
     /следующую нагрузку решайте, когда увидите спортсмена/,
   ],
-  ['a pain', dayOf(0), { riskNotes: ['Боль в плече'] }, 'Высокая', 'Риск', /совпал/],
+  ['pain in the risk notes', dayOf(0), { riskNotes: ['Боль в плече'] }, 'Высокая', 'Риск', /совпал/],
   [
-    'a pain that an earlier version has noted among the recovery signals',
+    'pain in the recovery signals, where old app versions stored it',
     dayOf(0, { analysisContext: { recoverySignals: ['боль или ограничение: шея'] } }),
     {},
     'Средняя',
@@ -172,35 +172,38 @@ test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision:
     /сообщил о боли/,
   ],
   [
-    'a pain whose rule read otherwise',
+    'pain in a rule with another wording',
     dayOf(0, { analysisContext: { rules: ['Сначала разговор со спортсменом. Сообщено: шея'] } }),
     {},
     'Средняя',
     'Риск',
     /сообщил о боли/,
   ],
-  ['four gaps', dayOf(4), {}, 'Средняя', 'Осторожно', /без данных восстановления/],
-  ['six gaps', dayOf(6), {}, 'Низкая', 'Риск', /без данных восстановления/],
-  ['another load', dayOf(0, { load: { delta: 3 } }), {}, 'Высокая', 'Осторожно', /^Наблюдение$/],
+  ['four missing signals', dayOf(4), {}, 'Средняя', 'Осторожно', /без данных восстановления/],
+  ['six missing signals', dayOf(6), {}, 'Низкая', 'Риск', /без данных восстановления/],
+  ['another load than planned', dayOf(0, { load: { delta: 3 } }), {}, 'Высокая', 'Осторожно', /^Наблюдение$/],
   [
-    'a bare mark',
+    'missing load values',
     dayOf(0, { dataQuality: { missing: ['фактические значения нагрузки'] } }),
     {},
     'Средняя',
     'Осторожно',
     /не подтверждено/,
   ],
-])('%s', (_, dayPayload, fields, confidence, decision, text) => {
-  const review = reviewOf(dayPayload, fields)
-  const { label, level } = buildCoachAiReviewConfidence(review)
-  expect(label).toBe(confidence)
-  expect(buildCoachAiReviewDecision(review, level)).toMatchObject({
-    label: decision,
-    text: expect.stringMatching(text),
-  })
-})
+])(
+  'rates the confidence and the risk of a review with %s',
+  (_, dayPayload, fields, confidence, decision, text) => {
+    const review = reviewOf(dayPayload, fields)
+    const { label, level } = buildCoachAiReviewConfidence(review)
+    expect(label).toBe(confidence)
+    expect(buildCoachAiReviewDecision(review, level)).toMatchObject({
+      label: decision,
+      text: expect.stringMatching(text),
+    })
+  },
+)
 
-test('each line of tomorrow looks for its own words, then for its own place', () => {
+test('each line for tomorrow shows an action that contains its words, or else the action at its position', () => {
   const readTexts = (...tomorrowActions: string[]) =>
     buildCoachAiReviewTomorrowItems({ observation: 'Наблюдение', tomorrowActions }).map(({ text }) => text)
   expect(readTexts('Пить воду', 'Не  добавлять вес', 'Сохранить темп')).toEqual([

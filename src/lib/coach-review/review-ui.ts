@@ -20,7 +20,7 @@ export interface CoachAiReviewUi {
   methodItems: CoachAiReviewMethodItem[]
   missingItems: string[]
   sourceLabel: string
-  /** Empty while the review holds. */
+  /** Empty if the review is up to date. */
   staleReason: string
   tomorrowItems: CoachAiReviewTomorrowItem[]
 }
@@ -29,9 +29,9 @@ export type CoachAiReviewBlockRow = Record<'blockName' | 'fact' | 'local' | 'ris
 export type CoachAiReviewMethodItem = Record<'detail' | 'label' | 'value', string>
 export type CoachAiReviewTomorrowItem = Record<'label' | 'text', string>
 
-const SHOWN_BLOCKS = 4
-const SHOWN_ZONES = 4
-const SHOWN_WORDS = 2
+const MAX_BLOCKS = 4
+const MAX_ZONES = 4
+const MAX_LABELS = 2
 
 export function buildCoachAiReviewUi(
   review: CoachAiReview,
@@ -48,7 +48,7 @@ export function buildCoachAiReviewUi(
     missingItems: buildCoachAiReviewMissingItems(review),
     sourceLabel: formatCoachDayAiReviewSourceWithFramework(review),
     staleReason: isStale ? buildCoachAiReviewStaleReason(review, currentPayload) : '',
-    // Nobody can tell whether a model's own advice loads the place that hurts.
+    // Replaces the review's own advice by fixed advice, because it may load the painful body area.
     tomorrowItems: buildCoachAiReviewTomorrowItems(
       pains.length > 0 ? { ...review, tomorrowActions: adviseWithPain(readinessStatus) } : review,
     ),
@@ -66,13 +66,12 @@ export function buildCoachAiReviewMethodItems(review: Reviewed): CoachAiReviewMe
     {
       label: 'Энергетика',
       value:
-        energySystems.slice(0, SHOWN_WORDS).map(formatCoachAiEnergySystemLabel).join(' + ') || 'нет данных',
-      detail:
-        primaryIntents.slice(0, SHOWN_WORDS).map(formatCoachAiIntentLabel).join(' · ') || 'не определён',
+        energySystems.slice(0, MAX_LABELS).map(formatCoachAiEnergySystemLabel).join(' + ') || 'нет данных',
+      detail: primaryIntents.slice(0, MAX_LABELS).map(formatCoachAiIntentLabel).join(' · ') || 'не определён',
     },
     {
       label: 'Локальная нагрузка',
-      value: localLoadZones.slice(0, SHOWN_ZONES).join(' · ') || 'не видно',
+      value: localLoadZones.slice(0, MAX_ZONES).join(' · ') || 'не видно',
       detail: 'Проверить эти зоны перед похожим блоком.',
     },
     {
@@ -82,7 +81,7 @@ export function buildCoachAiReviewMethodItems(review: Reviewed): CoachAiReviewMe
     },
     {
       label: 'Техника',
-      value: technicalFocus.slice(0, SHOWN_WORDS).join(' · ') || 'не определена',
+      value: technicalFocus.slice(0, MAX_LABELS).join(' · ') || 'не определена',
       detail: 'Главный маркер качества для тренера.',
     },
   ]
@@ -91,16 +90,16 @@ export function buildCoachAiReviewMethodItems(review: Reviewed): CoachAiReviewMe
 export function buildCoachAiReviewBlockRows(review: Reviewed): CoachAiReviewBlockRow[] {
   const { context, pains } = readReviewedDay(review)
   const blocks = context?.blocks ?? []
-  return blocks.slice(0, SHOWN_BLOCKS).map(block => ({
+  return blocks.slice(0, MAX_BLOCKS).map(block => ({
     blockName: block.blockName,
     fact: findCoachAiReviewPlanBlockStatus(review, block.blockName, block.sessionName),
-    local: block.localZones.slice(0, SHOWN_ZONES).join(', ') || 'не выделена',
+    local: block.localZones.slice(0, MAX_ZONES).join(', ') || 'не выделена',
     risk: pains.length > 0 ? 'сначала боль или ограничение' : buildCoachAiReviewBlockRisk(block),
     stimulus: `${formatCoachAiIntentLabel(block.intent)} · ${formatCoachAiEnergySystemLabel(block.energySystem)}`,
   }))
 }
 
-/** Two sessions of a day may each begin with a warm-up. */
+/** Returns the status and the load of a block. The session name distinguishes blocks with the same name. */
 export function findCoachAiReviewPlanBlockStatus(
   review: Reviewed,
   blockName: string,
@@ -121,7 +120,10 @@ export function buildCoachAiReviewBlockRisk(
   return block.localZones.length > 0 ? 'проверить локальную свежесть' : 'отдельного риска нет'
 }
 
-/** Each looks for an action in its own words; without one it takes the action at its own place. */
+/**
+ * Each line shows the first action that contains one of its words. If there is none, it shows the action with
+ * the same index.
+ */
 const TOMORROW_RULES: readonly [label: string, words: RegExp][] = [
   ['Оставить', /техник|quality|качест|остав|сохран/i],
   ['Проверить', /провер|сон|пульс|готов|свеж|боль|восстанов/i],

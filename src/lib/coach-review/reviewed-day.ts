@@ -5,17 +5,17 @@ import type {
 } from '../../types/coach-review'
 import { isRecord } from '../guards'
 import { remember } from '../remember'
-import { findReportedPains } from './reported-pain'
+import { parseReportedPains } from './reported-pain'
 
 /**
- * The day that a review was made from, as far as the coach's card speaks of it. The stored payload may be of an
- * older version or damaged: what is missing there is empty or null here.
+ * The day on which a review is based, as far as the coach's card needs it. It is read from the stored
+ * payload, which may be old or damaged. Missing values are null or empty.
  */
 export interface ReviewedDay {
-  /** Null in reviews from before the analysis of wrestling. */
+  /** Null in old reviews, which contain no analysis. */
   context: ReviewedContext | null
   missing: string[]
-  /** What it knew of the pain that the athlete has reported. */
+  /** The reported pains that the review considers. */
   pains: string[]
   executionStatus: unknown
   readinessStatus: unknown
@@ -50,7 +50,7 @@ const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => 
   const context = isRecord(payload['analysisContext']) ? payload['analysisContext'] : null
   return {
     context: context && readContext(context),
-    pains: findReportedPains([...readTexts(context?.['rules']), ...readTexts(context?.['recoverySignals'])]),
+    pains: parseReportedPains([...readTexts(context?.['rules']), ...readTexts(context?.['recoverySignals'])]),
     missing: readTexts(readRecord(payload['dataQuality'])['missing']),
     executionStatus: readRecord(payload['execution'])['status'],
     readinessStatus: readRecord(payload['readiness'])['status'],

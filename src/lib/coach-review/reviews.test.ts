@@ -22,7 +22,7 @@ const reviewOf = (id: string, generatedAt: string, fields: Partial<CoachAiReview
   ...fields,
 })
 
-test("a day has the server's reviews, of which the newest counts", () => {
+test('returns the server reviews of a day, newest first', () => {
   const reviews = [
     reviewOf('older', '2026-03-11T08:00:00.000Z'),
     reviewOf('newest', '2026-03-11T12:00:00.000Z', { source: 'server-rules' }),
@@ -34,12 +34,12 @@ test("a day has the server's reviews, of which the newest counts", () => {
   expect(buildCoachAiReviewByDay(reviews)['anna::2026-03-11']?.id).toBe('newest')
 })
 
-test('the order of members does not make a payload another one, the order of a list does', () => {
+test('the fingerprint ignores the order of keys and undefined values', () => {
   const fingerprint = getCoachDayAiPayloadFingerprint({ b: [{ d: 1, c: undefined }, 2], a: null })
   expect(fingerprint).toBe('{"a":null,"b":[{"d":1},2]}')
 })
 
-test('a review names its source and what it lacked', () => {
+test('shows the source of a review and the missing data', () => {
   const dayPayload = { analysisContext: { frameworkVersion: 'v1' }, dataQuality: { missing: ['Нет сна'] } }
   const review = reviewOf('review', '', { dayPayload })
   expect(formatCoachDayAiReviewSourceWithFramework(review)).toBe('Серверный разбор · v1')
@@ -56,6 +56,6 @@ test.each([
   ['стартовая  масса', true],
   ['Ограничение воды', true],
   ['весовая категория 65', false],
-])('"%s" speaks of cutting weight: %s', (text, expected) => {
+])('"%s" is about weight cutting: %s', (text, expected) => {
   expect(hasCoachAiExplicitWeightCutSignal(text)).toBe(expected)
 })

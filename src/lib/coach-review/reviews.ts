@@ -1,3 +1,7 @@
+/**
+ * Reviews: an automatic assessment of one athlete's day for the coach. The server makes them with a model or by
+ * rules. Without a connection, the phone makes a simpler one by rules of its own.
+ */
 import type { CoachAiReview } from '../../types/coach-review'
 import { compareText } from '../compare-text'
 import { readReviewedDay } from './reviewed-day'
@@ -6,7 +10,7 @@ export function getCoachDayAiReviewKey(athleteId: string, entryDate: string): st
   return `${athleteId}::${entryDate}`
 }
 
-/** The server's reviews of one day, newest first; the phone's own drafts are left out. */
+/** Returns the server's reviews of one day, newest first. Leaves out reviews that were made on the phone. */
 export function getCoachAiReviewsForDay(
   reviews: readonly CoachAiReview[],
   athleteId: string,
@@ -20,7 +24,7 @@ export function getCoachAiReviewsForDay(
     .sort(sortCoachAiReviewsNewestFirst)
 }
 
-/** By athlete and day, the newest review of the server. */
+/** Returns the newest server review of each day. The keys are those of `getCoachDayAiReviewKey`. */
 export function buildCoachAiReviewByDay(reviews: readonly CoachAiReview[]): Record<string, CoachAiReview> {
   const oldestFirst = reviews
     .filter(review => review.source !== 'local-rules')
