@@ -7,6 +7,6 @@ test.each([
   ['https://team.example/api', 'https://team.example/api/api/v1'],
   ['https://team.example/API/V1', 'https://team.example/API/V1/api/v1'],
   [' / ', ''],
-])('reads the server address %j as %j', (typed, address) => {
+])('normalizes the server address %j to %j', (typed, address) => {
   expect(normalizeApiBaseUrl(typed)).toBe(address)
 })

@@ -22,7 +22,10 @@ waitForInitialPaint()
   )
   .catch(() => setMarkup(root, FAILURE_PANEL))
 
-/** The second frame begins when the first is on the screen: the placeholder shows before the store opens. */
+/**
+ * Resolves in the second frame. The first frame is then visible, so the placeholder is shown while the store
+ * opens.
+ */
 function waitForInitialPaint(): Promise<void> {
   return new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))
 }

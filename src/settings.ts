@@ -1,9 +1,9 @@
 /**
- * Addresses that a build is made for. The page's content security policy lets it connect to these and to
- * its own origin, nowhere else.
+ * The settings of a build. The content security policy allows connections only to `API_ORIGINS`,
+ * `WEATHER_ORIGINS` and the app's own origin.
  */
 
-/** The default server and one more that it can be pointed at in `mobile-config.js`. */
+/** The default server and a second one, which can be selected in `mobile-config.js`. */
 export const API_ORIGINS = ['https://api.kaldrin.example', 'https://api-reserve.kaldrin.example']
 
 export const WEATHER_ORIGINS = {
@@ -12,12 +12,15 @@ export const WEATHER_ORIGINS = {
   airQuality: 'https://air-quality-api.open-meteo.com',
 }
 
-/** Whom users write to; shown as mail links. */
+/** Contact addresses, shown as mail links. */
 export const KALDRIN_SUPPORT_EMAIL = 'support@kaldrin.example'
 export const KALDRIN_PRIVACY_EMAIL = 'privacy@kaldrin.example'
 
-/** The menu that the example dishes were read from; each of its categories has a page below this address. */
+/** The online menu from which the example dishes were read. Each category has a page below this address. */
 export const ZELMOR_MENU_ROOT = 'https://menu.zelmor.example/zelmor-trevossa/products/'
 
-/** The engineers' view of the link to a watch; a build without it carries nothing of it. */
+/**
+ * Adds a view with technical details of the connection to a watch. If false, the build doesn't contain its
+ * code.
+ */
 export const SHOW_DIRECT_WATCH_DIAGNOSTICS: boolean = false

@@ -12,23 +12,28 @@ import {
 const VERIFIED = createMobileConnectionState(true)
 const EXPIRED: MobileConnectionState = { session: 'expired', failedReads: [] }
 
-describe('what the answers of the server say about the connection', () => {
+describe('the connection state after a response of the server', () => {
   it.each([
-    ['a read without an answer', 'GET /plans', null, ['/execution', '/plans']],
-    ['a read that the server failed', 'GET /plans', 503, ['/execution', '/plans']],
-    ['a refused read', 'GET /plans', 403, ['/execution', '/plans']],
-    ['a read that came too often', 'GET /plans', 429, ['/execution', '/plans']],
-    ['the same read failing again', 'GET /execution', 500, ['/execution']],
-    ['a read that found nothing', 'GET /execution', 404, ['/execution']],
+    ['adds a read without a response', 'GET /plans', null, ['/execution', '/plans']],
+    ['adds a read with a server error', 'GET /plans', 503, ['/execution', '/plans']],
+    ['adds a refused read', 'GET /plans', 403, ['/execution', '/plans']],
     [
-      'the same path with another query',
+      'adds a read that was refused because of too many requests',
+      'GET /plans',
+      429,
+      ['/execution', '/plans'],
+    ],
+    ['does not add a failed read twice', 'GET /execution', 500, ['/execution']],
+    ['keeps a failed read that returns 404', 'GET /execution', 404, ['/execution']],
+    [
+      'distinguishes reads with different queries',
       'GET /execution?scope=all',
       500,
       ['/execution', '/execution?scope=all'],
     ],
-    ['a read that works again', 'GET /execution', 200, []],
-    ['a failed write', 'POST /plans', 500, ['/execution']],
-    ['a failed report of an error', 'GET /client-errors', 500, ['/execution']],
+    ['removes a read that works again', 'GET /execution', 200, []],
+    ['ignores a failed write', 'POST /plans', 500, ['/execution']],
+    ['ignores a failed error report', 'GET /client-errors', 500, ['/execution']],
   ])('%s', (_case, request, statusCode, failedReads) => {
     const [method = '', path = ''] = request.split(' ')
     const state: MobileConnectionState = { session: 'verified', failedReads: ['/execution'] }
@@ -38,7 +43,7 @@ describe('what the answers of the server say about the connection', () => {
     })
   })
 
-  it('a sign-in that expired stays so, whatever arrives later', () => {
+  it('an expired session stays expired, whatever response arrives later', () => {
     const late = { path: '/plans', method: 'POST', statusCode: 401 }
     expect(observeMobileConnection(VERIFIED, late)).toEqual(EXPIRED)
     expect(observeMobileConnection(EXPIRED, { ...late, method: 'GET', statusCode: 200 })).toEqual(EXPIRED)
@@ -47,7 +52,7 @@ describe('what the answers of the server say about the connection', () => {
   })
 })
 
-it('only a complete record of the same user confirms the sign-in', () => {
+it('accepts only a complete record of the same user as confirmation of the sign-in', () => {
   const user = { id: 'u1', fullName: 'Тимур', email: 't@kaldrin.example', role: 'athlete', athleteId: 'a1' }
   expect(isMobileSessionIdentity(user, 'u1')).toBe(true)
   expect(isMobileSessionIdentity({ ...user, athleteId: null }, 'u1')).toBe(true)
@@ -61,7 +66,7 @@ it('only a complete record of the same user confirms the sign-in', () => {
   expect(others.filter(other => isMobileSessionIdentity(other, 'u1'))).toEqual([])
 })
 
-describe('the connection line', () => {
+describe('the connection status', () => {
   const calm: ConnectionStatusInput = {
     connection: VERIFIED,
     isOnline: true,
@@ -73,29 +78,49 @@ describe('the connection line', () => {
   const incomplete: MobileConnectionState = { session: 'verified', failedReads: ['/plans'] }
 
   it.each<[string, Partial<ConnectionStatusInput>, string, string]>([
-    ['a calm day', {}, 'Вход подтверждён', 'neutral'],
+    ['shows the confirmed sign-in if nothing else applies', {}, 'Вход подтверждён', 'neutral'],
     [
-      'expired before offline',
+      'prefers an expired session to a missing network',
       { connection: EXPIRED, isOnline: false },
       'Сессия истекла. Войдите снова',
       'warning',
     ],
-    ['offline before a failed read', { connection: incomplete, isOnline: false }, 'Нет сети', 'warning'],
-    ['never confirmed', { connection: createMobileConnectionState() }, 'Вход ещё не проверен', 'neutral'],
     [
-      'a failed read before a failed write',
+      'prefers a missing network to failed reads',
+      { connection: incomplete, isOnline: false },
+      'Нет сети',
+      'warning',
+    ],
+    [
+      'shows that the sign-in is not confirmed',
+      { connection: createMobileConnectionState() },
+      'Вход ещё не проверен',
+      'neutral',
+    ],
+    [
+      'prefers failed reads to failed writes',
       { connection: incomplete, failedCount: 1 },
       'Не все данные обновлены',
       'warning',
     ],
-    ['a failed write before sending', { failedCount: 1, isSyncing: true }, 'Есть ошибки отправки', 'warning'],
-    ['sending before waiting', { pendingCount: 1, isSyncing: true }, 'Отправка данных…', 'neutral'],
-    ['waiting', { pendingCount: 1 }, 'Есть неотправленные данные', 'neutral'],
+    [
+      'prefers failed writes to a running flush',
+      { failedCount: 1, isSyncing: true },
+      'Есть ошибки отправки',
+      'warning',
+    ],
+    [
+      'prefers a running flush to pending writes',
+      { pendingCount: 1, isSyncing: true },
+      'Отправка данных…',
+      'neutral',
+    ],
+    ['shows pending writes', { pendingCount: 1 }, 'Есть неотправленные данные', 'neutral'],
   ])('%s', (_case, change, primary, tone) => {
     expect(getMobileConnectionStatus({ ...calm, ...change }, 'ru-RU')).toMatchObject({ primary, tone })
   })
 
-  it('tells the network, the queue and the age of the local copy, in the language of the phone', () => {
+  it('contains the network, the queue and the time of the local data in the language of the phone', () => {
     const busy = { ...calm, pendingCount: 2, failedCount: 2, savedAt: '2026-03-11T05:04:00' }
     expect(getMobileConnectionStatus(busy, 'RU').detail).toBe(
       'Сеть доступна · К отправке: 2 · Ошибки отправки: 2 · Локальная копия: 11.03.2026, 05:04',

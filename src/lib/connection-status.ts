@@ -11,7 +11,7 @@ export interface ConnectionStatusInput {
   isSyncing: boolean
   pendingCount: number
   failedCount: number
-  /** When the local copy was last written. */
+  /** When the data was last saved to local storage. */
   savedAt: string | null
 }
 
@@ -19,13 +19,13 @@ export interface ConnectionStatus {
   primary: string
   detail: string
   tone: 'warning' | 'neutral'
-  /** The server knows the user, and can be reached. */
+  /** True if the phone is online and the server has confirmed the signed-in user. */
   isConfirmed: boolean
 }
 
 /**
- * They say nothing about the data, nor about the sign-in that the page shows. The adaptation of a certain day is told by
- * some servers alone.
+ * Requests that don't change the connection state, because they say nothing about the current session or the
+ * data. The last one is supported only by some servers.
  */
 const UNOBSERVED_PATHS = /^\/auth\/log(in|out)$|^\/client-errors$|\/adapted-plan\?/
 
@@ -33,7 +33,7 @@ export function createMobileConnectionState(verified = false): MobileConnectionS
   return { session: verified ? 'verified' : 'unverified', failedReads: [] }
 }
 
-/** What one more answer says about the connection. An expired sign-in stays expired until the next one. */
+/** Returns the connection state after a response. An expired session stays expired until the next sign-in. */
 export function observeMobileConnection(
   state: MobileConnectionState,
   { path, method, statusCode }: RequestOutcome,
@@ -48,7 +48,7 @@ export function observeMobileConnection(
   return isNewFailure ? { ...state, failedReads: [...others, path] } : state
 }
 
-/** Whether the server's answer names the user who is signed in here. */
+/** True if the server's response is a complete record of the signed-in user. */
 export function isMobileSessionIdentity(user: unknown, ownerId: string): user is MobileUser {
   if (!isRecord(user)) return false
   const { id, fullName, email, role, athleteId } = user
@@ -65,7 +65,7 @@ export function confirmMobileSessionIdentity(state: MobileConnectionState): Mobi
   return state.session === 'expired' ? state : { ...state, session: 'verified' }
 }
 
-/** The connection line, in the language of the phone unless another is named. */
+/** Returns the text of the connection status, by default in the language of the phone. */
 export function getMobileConnectionStatus(input: ConnectionStatusInput, language?: string): ConnectionStatus {
   const locale = readinessLocale(language)
   const copy = CONNECTION_COPY[locale]
@@ -82,7 +82,7 @@ export function getMobileConnectionStatus(input: ConnectionStatusInput, language
   }
 }
 
-/** The first that applies is shown. */
+/** Sorted by priority: the first text that applies is shown. */
 const PRIMARY_TEXTS: readonly [keyof ConnectionCopy, (input: ConnectionStatusInput) => boolean][] = [
   ['expired', ({ connection }) => connection.session === 'expired'],
   ['offline', ({ isOnline }) => !isOnline],
@@ -124,7 +124,10 @@ function isSuccess(statusCode: number | null): boolean {
   return statusCode !== null && statusCode >= 200 && statusCode <= 299
 }
 
-/** Other refusals, a 404 for example, are answers: the data is as fresh as it can be. */
+/**
+ * True if the data could not be refreshed. Other errors, for example 404, don't count: the data is then as
+ * current as it can be.
+ */
 function isFailedRefresh(statusCode: number | null): boolean {
   return statusCode === null || statusCode >= 500 || statusCode === 403 || statusCode === 429
 }

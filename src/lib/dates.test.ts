@@ -10,18 +10,18 @@ describe('dates on a phone five hours west of UTC', () => {
     return () => vi.useRealTimers()
   })
 
-  it('shows a calendar day as the day it names', () => {
+  it('formats a date without converting it to the local time zone', () => {
     expect(dates.formatDate('2025-03-05')).toBe('05 мар. 2025 г.')
     expect(dates.formatShortDate('2025-03-05')).toBe('05.03')
   })
 
-  it('shows a moment in the time of the phone', () => {
+  it('formats a timestamp in the local time zone', () => {
     expect(dates.formatDateTime('2025-03-05T19:30:00Z')).toBe('05 мар., 14:30')
     expect(dates.formatTimeRange('2025-03-05T05:05:00Z', '2025-03-05T11:55:00+00:00')).toBe('00:05-06:55')
     expect(dates.formatMobileChartTime(Date.parse('2025-03-05T19:30:00Z') / 1000)).toBe('14:30')
   })
 
-  it('shows it in the time of the place to which the phone has been carried since', async () => {
+  it('formats a timestamp in the new time zone after the phone has changed it', async () => {
     const { followTimeZone } = await import('./time-zone')
     const carryTo = (zone: string) => {
       process.env['TZ'] = zone
@@ -34,7 +34,7 @@ describe('dates on a phone five hours west of UTC', () => {
     expect([carryTo('Etc/GMT+5'), followTimeZone()]).toEqual([true, false])
   })
 
-  it('never throws on what it cannot read', () => {
+  it('formats invalid values as "-" instead of throwing an error', () => {
     for (const value of ['', null, undefined, 'вчера', '2025-02-30']) {
       expect(dates.formatDate(value)).toBe('-')
       expect(dates.formatShortDate(value)).toBe('-')
@@ -44,7 +44,7 @@ describe('dates on a phone five hours west of UTC', () => {
     expect(dates.formatMobileChartTime(Number.NaN)).toBe('')
   })
 
-  it('takes today from the phone, not from UTC', () => {
+  it('uses the local date as today, not the UTC date', () => {
     expect(dates.todayValue()).toBe('2025-03-04')
     expect(dates.formatDayRelativeLabel('2025-03-03')).toBe('Вчера')
     expect(dates.formatDayRelativeLabel('2025-03-05')).toBe('Завтра')
@@ -58,12 +58,12 @@ describe('dates on a phone five hours west of UTC', () => {
     ['2025-03-30', 1, '2025-03-31'],
     ['2023-02-29', 0, '2025-03-04'],
     ['2025-03-05', Number.NaN, '2025-03-05'],
-  ])('moves %s by %s days', (value, days, expected) => {
+  ])('%s plus %s days is %s', (value, days, expected) => {
     expect(dates.addDays(value, days)).toBe(expected)
   })
 
   it.each([' 2024-02-29', '2024-1-01', '2024-02-29T10:00', '2025-13-01', '2023-02-29', null])(
-    'refuses %j as a day',
+    'rejects %j as a date',
     value => {
       expect(dates.normalizeDateValue(value)).toBeNull()
     },

@@ -1,14 +1,14 @@
 /**
- * A calendar day is a text, "2025-03-05". It is read as midnight UTC and never as a local moment:
- * no time zone and no daylight-saving change can then move it to another day.
+ * A date is a text such as "2025-03-05". It is parsed as midnight UTC and not as local time, so that no time
+ * zone and no daylight-saving change can move it to another day.
  */
 
-import { oncePerZone } from './time-zone'
+import { cachePerTimeZone } from './time-zone'
 
 const DAY_MS = 86_400_000
 const DAY_PATTERN = /^\d{4}-\d{2}-\d{2}$/
 
-/** The calendar day of the device's own clock and time zone. */
+/** Returns the date by the clock and the time zone of the device. */
 export function todayValue(now = new Date()): string {
   const year = String(now.getFullYear()).padStart(4, '0')
   const month = String(now.getMonth() + 1).padStart(2, '0')
@@ -16,25 +16,28 @@ export function todayValue(now = new Date()): string {
   return `${year}-${month}-${day}`
 }
 
-/** Whoever has begun something late in the evening is still at it. */
+/** True in the first hour after midnight. Users may then still be entering something about yesterday. */
 export function isJustPastMidnight(): boolean {
   return new Date().getHours() < 1
 }
 
-/** The value itself when it names a real calendar day, else null. */
+/** Returns the value if it is a valid date, otherwise null. */
 export function normalizeDateValue(value: string | null | undefined): string | null {
   if (!value || !DAY_PATTERN.test(value)) return null
   const time = Date.parse(value)
   return Number.isNaN(time) || toDateText(time) !== value ? null : value
 }
 
-/** An unreadable day counts as today. */
+/** Returns the date that is `days` later. An invalid date counts as today. */
 export function addDays(value: string | null | undefined, days: number): string {
   const start = Date.parse(normalizeDateValue(value) ?? todayValue())
   return toDateText(start + (Number.isFinite(days) ? days : 0) * DAY_MS)
 }
 
-/** Whole days from one calendar day to another, negative when it lies before; null for no real day. */
+/**
+ * Returns the number of days from `start` to `end`, negative if `end` is earlier. Returns null if a date is
+ * invalid.
+ */
 export function countDaysBetween(
   start: string | null | undefined,
   end: string | null | undefined,
@@ -45,13 +48,19 @@ export function countDaysBetween(
   return (Date.parse(endDate) - Date.parse(startDate)) / DAY_MS
 }
 
-/** In milliseconds; 23 or 25 hours apart where the clock changes that night. */
+/**
+ * The start and the end of a day in milliseconds. They are 23 or 25 hours apart if the clock changes on this
+ * day.
+ */
 export interface LocalDayBounds {
   start: number
   end: number
 }
 
-/** The midnights of the device's own time zone around a day: what a watch measured between them belongs to it. */
+/**
+ * Returns the start and the end of a date in the time zone of the device. What a watch measures between them
+ * belongs to this date.
+ */
 export function getLocalDayBounds(entryDate: string): LocalDayBounds | null {
   const [year, month, day] = entryDate.split('-').map(Number)
   if (!year || !month || !day) return null
@@ -61,7 +70,10 @@ export function getLocalDayBounds(entryDate: string): LocalDayBounds | null {
   }
 }
 
-/** An unreadable day counts as today. */
+/**
+ * Returns the Russian for "yesterday", "today", "tomorrow" or "selected day". An invalid date counts as
+ * today.
+ */
 export function formatDayRelativeLabel(value: string | null | undefined): string {
   return RELATIVE_LABELS.get(countDaysBetween(todayValue(), value) ?? 0) ?? 'Выбранный день'
 }
@@ -76,13 +88,13 @@ function toDateText(time: number): string {
   return new Date(time).toISOString().slice(0, 10)
 }
 
-/** "05 мар. 2025 г." */
+/** Formats a date as "05 мар. 2025 г." */
 export const formatDate = createDayFormat({ day: '2-digit', month: 'short', year: 'numeric' })
 
-/** "05.03" */
+/** Formats a date as "05.03". */
 export const formatShortDate = createDayFormat({ day: '2-digit', month: '2-digit' })
 
-/** "05 мар., 14:30" in the device's time zone. */
+/** Formats a timestamp as "05 мар., 14:30", in the time zone of the device. */
 export const formatDateTime = createMomentFormat('ru', {
   day: '2-digit',
   month: 'short',
@@ -91,14 +103,14 @@ export const formatDateTime = createMomentFormat('ru', {
   hourCycle: 'h23',
 })
 
-/** "14:30" in the device's time zone. */
+/** Formats a timestamp as "14:30", in the time zone of the device. */
 export const formatTime = createMomentFormat('ru', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
 
 export function formatTimeRange(start: string | null | undefined, end: string | null | undefined): string {
   return `${formatTime(start)}-${formatTime(end)}`
 }
 
-/** The label of a chart's time axis, from Unix seconds. */
+/** Formats Unix seconds as "14:30", for the time axis of a chart. */
 export function formatMobileChartTime(value: number): string {
   const time = new Date(value * 1000)
   return Number.isNaN(time.getTime()) ? '' : formatTime(time.toISOString())
@@ -106,34 +118,34 @@ export function formatMobileChartTime(value: number): string {
 
 type DateFormat = (value: string | null | undefined) => string
 
-/** For calendar days, which are the same everywhere. */
+/** Creates a formatter for dates, which are the same in every time zone. */
 export function createDayFormat(options: Intl.DateTimeFormatOptions): DateFormat {
-  return createFormat('ru', { ...options, timeZone: 'UTC' }, normalizeDateValue)
+  return createCachedFormat('ru', { ...options, timeZone: 'UTC' }, normalizeDateValue)
 }
 
-/** For moments, in the time zone in which the device is by now. */
+/** Creates a formatter for timestamps. It always uses the current time zone of the device. */
 export function createMomentFormat(locale: string, options: Intl.DateTimeFormatOptions): DateFormat {
-  return createFormat(locale, options, value => value)
+  return createCachedFormat(locale, options, value => value)
 }
 
 /**
- * Every render shows the same dates again, so each text is formatted once; "-" stands for what is no date.
- * The platform's formatter throws on an invalid date, which would blank the whole screen.
+ * Creates a formatter that returns "-" for an invalid value. `Intl.DateTimeFormat` would throw an error, and
+ * the screen would stay empty. Caches the texts, because every render shows the same dates again.
  */
-function createFormat(
+function createCachedFormat(
   locale: string,
   options: Intl.DateTimeFormatOptions,
   read: (value: string) => string | null,
 ): DateFormat {
-  const getKnown = oncePerZone(() => ({
+  const getCache = cachePerTimeZone(() => ({
     formatter: new Intl.DateTimeFormat(locale, options),
     texts: new Map<string, string>(),
   }))
   return value => {
     if (!value) return '-'
-    const { formatter, texts } = getKnown()
-    const known = texts.get(value)
-    if (known !== undefined) return known
+    const { formatter, texts } = getCache()
+    const cached = texts.get(value)
+    if (cached !== undefined) return cached
     const time = Date.parse(read(value) ?? '')
     const text = Number.isNaN(time) ? '-' : formatter.format(time)
     texts.set(value, text)

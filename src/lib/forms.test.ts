@@ -35,7 +35,7 @@ it.each([
   ['empty', ''],
   ['missing', ''],
   ['areas', 'knee'],
-])('reads the text of "%s" as the form would send it', (name, text) => {
+])('reads the text of "%s" as the browser would submit it: "%s"', (name, text) => {
   expect(readString(form, name)).toBe(text)
 })
 
@@ -47,7 +47,7 @@ it.each([
   ['comma', 72.5, 72.5],
   ['point', 72.5, 72.5],
   ['both', -1, null],
-])('reads the number of "%s"', (name, number, optionalNumber) => {
+])('reads the field "%s" as the number %s, and as the optional number %s', (name, number, optionalNumber) => {
   expect(readNumber(form, name, -1)).toBe(number)
   expect(readOptionalNumber(form, name)).toBe(optionalNumber)
 })
@@ -61,11 +61,11 @@ it.each([
   ['1 23 456', null],
   ['2  450', null],
   ['0 450', null],
-])('takes the blanks of "%s" as the page writes them', (text, number) => {
+])('parses "%s" as %s: spaces are valid only between groups of three digits', (text, number) => {
   expect(parseNumber(text)).toBe(number)
 })
 
-it('counts only boxes that are ticked and enabled', () => {
+it('reads only checkboxes that are checked and enabled', () => {
   expect(['done', 'skipped', 'sealed', 'areas'].map(name => readCheckbox(form, name))).toEqual([
     true,
     false,

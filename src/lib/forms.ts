@@ -1,4 +1,7 @@
-/** Readers of a form as it would be submitted: disabled controls and unticked boxes take no part. */
+/**
+ * These functions read a form as the browser would submit it: without disabled controls and unchecked
+ * checkboxes.
+ */
 
 export function readString(form: HTMLFormElement, name: string): string {
   return readIdentity(form, name) ?? toText(new FormData(form).get(name))
@@ -8,7 +11,7 @@ export function readStringList(form: HTMLFormElement, name: string): string[] {
   return new FormData(form).getAll(name).map(toText).filter(Boolean)
 }
 
-/** An empty or absent field reads as 0; only a text that is no number gives the fallback. */
+/** Returns 0 for an empty or missing field. Returns `fallback` only for text that isn't a number. */
 export function readNumber(form: HTMLFormElement, name: string, fallback: number): number {
   const text = readString(form, name)
   return text ? (parseNumber(text) ?? fallback) : 0
@@ -18,7 +21,7 @@ export function readOptionalNumber(form: HTMLFormElement, name: string): number 
   return parseNumber(readString(form, name))
 }
 
-/** What somebody typed as a number. Null for anything else. */
+/** Parses a number that a user has typed. Returns null for anything else. */
 export function parseNumber(text: string): number | null {
   const typed = toDecimalText(text)
   return DECIMAL.test(typed) ? Number(typed) : null
@@ -27,8 +30,8 @@ export function parseNumber(text: string): number | null {
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)$/
 
 /**
- * A comma and a point are both the decimal sign, and "2 450" is written as the page itself writes it: with a blank
- * before each group of three digits. Any other blank stays, and makes the text no number.
+ * Converts typed text to the format that `Number` accepts: "2 450,5" becomes "2450.5". Removes spaces only
+ * between groups of three digits. Other spaces stay, so that the text isn't a valid number.
  */
 export function toDecimalText(text: string): string {
   const typed = text.trim()
@@ -38,19 +41,22 @@ export function toDecimalText(text: string): string {
 const GROUPS = /^[+-]?[1-9]\d{0,2}([ \u00a0\u202f]\d{3})+([.,]\d*)?$/
 const BLANKS = /[ \u00a0\u202f]/g
 
-/** True for a ticked box without a value of its own. */
+/** True if the checkbox is checked. Works only for a checkbox without a `value`. */
 export function readCheckbox(form: HTMLFormElement, name: string): boolean {
   return new FormData(form).get(name) === 'on'
 }
 
-/** A render waits while a field is in use; call this before an update that must be drawn at once. */
+/**
+ * Removes the focus from the active control. Call this before an update that must be rendered at once,
+ * because a render waits while a field has the focus.
+ */
 export function blurActiveControl(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 /**
- * A button counts as well: replacing it would cost a keyboard user the place on the page, unless it has a name by
- * which the next page gives the focus back.
+ * True if the control with the focus must not be replaced by a render. This includes buttons, unless they
+ * have a `data-keep` name: these get the focus back after the render.
  */
 export function hasActiveEditableControl(): boolean {
   const focused = document.activeElement
@@ -59,8 +65,9 @@ export function hasActiveEditableControl(): boolean {
 }
 
 /**
- * The fields that say what a form is about are read of every form after every render. `FormData` would lay out
- * the whole page each time: a text area can only be read that way.
+ * Returns the value of a hidden field or a date field, "" for a missing field, and null for any other field.
+ * These fields are read in every form after every render. `FormData` would calculate the layout of the whole
+ * page each time.
  */
 function readIdentity(form: HTMLFormElement, name: string): string | null {
   const field = form.elements.namedItem(name)

@@ -11,6 +11,6 @@ it.each([
     new MobileApiError('Failed to fetch', null),
     'Нет соединения с сервером. Можно работать с сохранёнными данными.',
   ],
-])('a failure is told in words: %s', (error, text) => {
+])('shows the error "%s" as "%s"', (error, text) => {
   expect(toFriendlyError(error)).toBe(text)
 })

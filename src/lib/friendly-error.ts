@@ -1,31 +1,31 @@
 import { translateApiErrorMessage } from './server-messages'
 
-const TIME_OUT = 'Сервер не ответил вовремя.'
+const TIMEOUT = 'Сервер не ответил вовремя.'
 const NO_CONNECTION = 'Нет соединения с сервером. Можно работать с сохранёнными данными.'
 const UNKNOWN = 'Неизвестная ошибка'
-const PHONE_FULL = 'На телефоне закончилось место. Освободите его и повторите.'
+const STORAGE_FULL = 'На телефоне закончилось место. Освободите его и повторите.'
 
-/** The text that the user reads after any failure. */
+/** Returns the text that users see after an error. */
 export function toFriendlyError(error: unknown): string {
   if (!(error instanceof Error)) return UNKNOWN
   if (hasNoReply(error)) {
-    return error.message.startsWith(TIME_OUT) ? error.message : NO_CONNECTION
+    return error.message.startsWith(TIMEOUT) ? error.message : NO_CONNECTION
   }
-  if (error.name === 'QuotaExceededError') return PHONE_FULL
+  if (error.name === 'QuotaExceededError') return STORAGE_FULL
   return translateApiErrorMessage(readErrorText(error, UNKNOWN))
 }
 
-/** Whether a text of `toFriendlyError` says no more than that no answer came. */
+/** True if a text from `toFriendlyError` only says that the server hasn't responded. */
 export function tellsOfNoReply(text: string): boolean {
-  return text === NO_CONNECTION || text.startsWith(TIME_OUT)
+  return text === NO_CONNECTION || text.startsWith(TIMEOUT)
 }
 
-/** Only the server client's errors carry a status; null means that no reply came. */
+/** True if the server hasn't responded. Only errors of the server client have a `statusCode`. */
 function hasNoReply(error: Error): boolean {
   return 'statusCode' in error && error.statusCode === null
 }
 
-/** The own words of a failure; a plugin may fail without any. */
+/** Returns the message of an error, or `fallback` if it has none. Plugins can fail without a message. */
 export function readErrorText(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message.trim()) || fallback
 }

@@ -1,10 +1,10 @@
-/** Tests for values that come from outside: answers, stored texts, plug-ins. */
+/** Type guards for untrusted values: responses of the server, stored data, results of plugins. */
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** Records of older servers may lack a value where newer ones say null. */
+/** True unless the value is null or undefined. Older servers leave out fields that newer ones set to null. */
 export function isGiven<Value>(value: Value): value is NonNullable<Value> {
   return value !== null && value !== undefined
 }

@@ -1,19 +1,22 @@
 import type { Markup } from './markup'
 
 /**
- * A hook is an attribute, "data-refresh", that ties an element of the markup to its handler. A fresh page is
- * bound once; its listeners leave with its elements.
+ * Event handlers are connected to elements by data attributes, such as "data-refresh". Such an attribute is
+ * called a hook. The handlers are bound after each render and disappear together with their elements.
  */
 type Handler<Target extends HTMLElement> = (element: Target, event: Event) => void
 
-/** For what a page shows once: only the first element with the hook is bound. */
+/**
+ * Binds a handler to the first element with this data attribute. Use it for elements that exist once on the
+ * page.
+ */
 export function onFirst<Target extends HTMLElement = HTMLElement>(
   scope: ParentNode,
   hook: string,
   event: string,
   handler: Handler<Target>,
 ): void {
-  if (isMissing(hook)) return
+  if (isNotRendered(hook)) return
   const element = scope.querySelector<Target>(`[${hook}]`)
   if (element) element.addEventListener(event, happened => handler(element, happened))
 }
@@ -24,13 +27,13 @@ export function onEach<Target extends HTMLElement = HTMLElement>(
   event: string,
   handler: Handler<Target>,
 ): void {
-  if (isMissing(hook)) return
+  if (isNotRendered(hook)) return
   for (const element of scope.querySelectorAll<Target>(`[${hook}]`)) {
     element.addEventListener(event, happened => handler(element, happened))
   }
 }
 
-/** The page never leaves for a form: the handler gets it instead of the browser. */
+/** Calls the handler when a form is submitted, and prevents the browser from leaving the page. */
 export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFormElement) => void): void {
   onEach<HTMLFormElement>(scope, hook, 'submit', (form, event) => {
     event.preventDefault()
@@ -39,9 +42,9 @@ export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFo
 }
 
 /**
- * For a date field that opens another day. A date from the picker counts at once, a typed one with Enter or
- * when the field is left: the browser reports a change at every digit, and the page would go to another day
- * under the first one.
+ * Calls the handler when the user has selected a date. A typed date counts only after Enter or when the field
+ * loses the focus. The browser reports a change after every digit, so the first digit would already open
+ * another day.
  */
 export function onDateChosen(scope: ParentNode, hook: string, handler: (date: string) => void): void {
   let isTyped = false
@@ -68,22 +71,23 @@ export function onDateChosen(scope: ParentNode, hook: string, handler: (date: st
 
 const CHANGES_DATE = /^(\d|Arrow.+|Backspace|Delete)$/
 
-/** The hooks of the page that is being bound; null when a part of the page is bound alone. */
-let hooksOfPage: ReadonlySet<string> | null = null
+/** The data attributes that the rendered page contains. Null while only a part of the page is bound. */
+let renderedHooks: ReadonlySet<string> | null = null
 
 /**
- * Runs the binders of every screen over a fresh page. Most of their hooks belong to screens that are closed,
- * and a search for each would cost more than drawing a small page: one look through its text spares them.
+ * Binds the event handlers of all screens after a full render. Most of their data attributes belong to
+ * screens that aren't open. Finding all attributes in the markup first is faster than searching the page for
+ * each of them.
  */
 export function bindPage(page: Markup, bind: () => void): void {
-  hooksOfPage = new Set(page.toString().match(/data-[a-z0-9-]+/g))
+  renderedHooks = new Set(page.toString().match(/data-[a-z0-9-]+/g))
   try {
     bind()
   } finally {
-    hooksOfPage = null
+    renderedHooks = null
   }
 }
 
-function isMissing(hook: string): boolean {
-  return hooksOfPage !== null && !hooksOfPage.has(hook)
+function isNotRendered(hook: string): boolean {
+  return renderedHooks !== null && !renderedHooks.has(hook)
 }

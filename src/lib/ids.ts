@@ -1,11 +1,11 @@
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
 
-/** A new id that starts with its prefix. */
+/** Returns a new random id that starts with the prefix. */
 export function createId(prefix: string): string {
   return `${prefix}-${createUuid()}`
 }
 
-/** Random, of version 4. `crypto.randomUUID` is missing on a page that is not served securely. */
+/** Returns a random UUID of version 4. `crypto.randomUUID` is missing on pages without HTTPS. */
 export function createUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')

@@ -1,4 +1,4 @@
-/** The items under each key, in their order. */
+/** Groups the items by key and keeps their order. */
 export function groupBy<Item>(items: readonly Item[], readKey: (item: Item) => string): Map<string, Item[]> {
   const groups = new Map<string, Item[]>()
   for (const item of items) {
@@ -10,12 +10,12 @@ export function groupBy<Item>(items: readonly Item[], readKey: (item: Item) => s
   return groups
 }
 
-/** A later copy replaces the content and keeps the place of the first one. */
+/** Keeps one item for each id: the last one, at the position of the first one. */
 export function keepOnePerId<Item extends { id: string }>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [item.id, item])).values()]
 }
 
-/** Each record once, however often the same is said. */
+/** Keeps only one of several items with the same content. */
 export function keepDifferent<Item>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [JSON.stringify(item), item])).values()]
 }

@@ -1,6 +1,9 @@
-/** Finished markup. Only `html` makes it, so no text reaches the page unescaped. */
+/** Escaped markup. Only `html` creates it, so no text reaches the page unescaped. */
 export class Markup {
-  /** Declared alone: in the script for older web views a `#` field is a look-up, and a page has thousands of these. */
+  /**
+   * Private only for TypeScript. A `#` field is slow in the build for older web views, and a page has
+   * thousands of these objects.
+   */
   declare private readonly text: string
 
   constructor(strings: TemplateStringsArray, values: readonly MarkupValue[]) {
@@ -20,29 +23,32 @@ export class Markup {
 }
 
 /**
- * `true` is left out on purpose: `aria-pressed="${isOpen}"` would lose its "false".
- * Write `${String(isOpen)}` there.
+ * `true` is not allowed, because then `aria-pressed="${isOpen}"` would be empty for false. Write
+ * `${String(isOpen)}` there.
  */
 export type MarkupValue = Markup | string | number | false | null | undefined | readonly MarkupValue[]
 
-/** Escapes every value, joins lists, drops null, undefined and false. */
+/**
+ * Creates markup from a template. Escapes every value, joins lists, and leaves out null, undefined and false.
+ */
 export function html(strings: TemplateStringsArray, ...values: MarkupValue[]): Markup {
   return new Markup(strings, values)
 }
 
 /**
- * The one place where markup enters the page. A field in use reports its text once more as it leaves: the state is ahead
- * of that page by now, and a form that kept what it says would undo the very change that is being drawn.
+ * Replaces the content of an element. All markup enters the page through this function. Suppresses the
+ * `change` event that a focused field reports when it is removed, because its old value would overwrite the
+ * new state.
  */
 export function setMarkup(element: Element, markup: Markup): void {
-  element.addEventListener('change', silence, { capture: true })
+  element.addEventListener('change', suppressEvent, { capture: true })
   element.innerHTML = markup.toString()
-  element.removeEventListener('change', silence, { capture: true })
+  element.removeEventListener('change', suppressEvent, { capture: true })
 }
 
-const silence = (event: Event): void => event.stopImmediatePropagation()
+const suppressEvent = (event: Event): void => event.stopImmediatePropagation()
 
-/** For what joins a page that stays: its elements can be bound before they are put in. */
+/** Converts markup to a fragment, so that event handlers can be bound before it is added to the page. */
 export function toFragment(markup: Markup): DocumentFragment {
   const template = document.createElement('template')
   setMarkup(template, markup)
@@ -65,13 +71,16 @@ const ESCAPES: Record<string, string> = {
   "'": '&#039;',
 }
 
-/** No word of a language is so long: a pasted address, or a key that was held down. */
+/** Matches a sequence that is too long for a real word, for example a pasted link. */
 const LONG_WORD = /[^\s-]{25}/
 const LONG_WORDS = /[^\s-]{25,}/g
-/** A letter keeps its accents, and an emoji its parts. */
+/** Matches up to 12 characters. Doesn't separate a letter from its accents or the parts of an emoji. */
 const PIECES = /(?:(?:\p{RI}{2}|.)(?:[\p{M}\p{EMod}]|\u200d.?)*){1,12}/gu
 
-/** It may be broken anywhere, or it would make the screen wider than the phone. */
+/**
+ * Escapes the text and allows line breaks in long words. Without them, the screen would become wider than the
+ * phone.
+ */
 function breakLongWords(value: string): string {
   const pieces = value.replace(LONG_WORDS, word => (word.match(PIECES) ?? []).join(BREAK))
   return escapeHtml(pieces).replaceAll(BREAK, '<wbr>')
@@ -79,7 +88,9 @@ function breakLongWords(value: string): string {
 
 const BREAK = '\u0000'
 
-/** Neither an attribute nor the text of a field, which take no markup. */
+/**
+ * True if the value is in normal text and not in an attribute or a text area, where markup isn't possible.
+ */
 function isText(strings: TemplateStringsArray, index: number): boolean {
   const before = strings.slice(0, index + 1).join('')
   return !/="[^"]*$|<textarea[^>]*>$/.test(before)

@@ -13,7 +13,7 @@ it.each<[string, NumberRange, string]>([
   ['0', { min: 1, max: 10 }, 'A whole number from 1 to 10'],
   ['2,5', { min: 1, max: 10 }, 'A whole number from 1 to 10'],
   ['1,2,3', { min: 0, step: 'any' }, 'A number from 0'],
-])('looks at "%s" as the browser looks at its own number fields', (typed, range, fault) => {
+])('validates the input "%s" in the range %j with the message "%s"', (typed, range, fault) => {
   setMarkup(document.body, html`<input ${numberInput(range)} value="${typed}">`)
   checkNumberFields(document)
   expect(document.querySelector('input')?.validationMessage).toBe(fault)

@@ -5,26 +5,31 @@ import { html, type Markup } from './markup'
 export interface NumberRange {
   min: number
   max?: number | undefined
-  /** Without a step a field takes whole numbers only. */
+  /** 1 by default: only whole numbers are valid. */
   step?: number | 'any' | undefined
 }
 
 /**
- * The attributes of an input that takes a number. It is a text field to the browser: `type="number"` drops a comma
- * or a point without a word where the phone's language writes the other one, and 72,5 becomes 725. Nor may the browser
- * keep what is typed: it would offer an athlete's weight and pulse to the next one on a shared tablet.
+ * Returns the attributes of a field for a number. Doesn't use `type="number"`: on some phones, this ignores a
+ * decimal comma or point, and 72,5 becomes 725. Autocomplete is off, because it would show an athlete's
+ * weight to the next user of a shared tablet.
  */
 export function numberInput({ max, min, step = 1 }: NumberRange): Markup {
   const keyboard = step === 1 ? 'numeric' : 'decimal'
   return html`data-number autocomplete="off" inputmode="${keyboard}" min="${min}" ${max !== undefined && html`max="${max}"`} step="${step}"`
 }
 
-/** The browser looks at the bounds of its own number fields only: call it before a form is asked for its faults. */
+/**
+ * Sets the validation message of each number field. Call this before checking whether a form is valid,
+ * because the browser itself doesn't validate these fields.
+ */
 export function checkNumberFields(scope: ParentNode): void {
   for (const field of scope.querySelectorAll<HTMLInputElement>('[data-number]')) checkNumberField(field)
 }
 
-/** Keeps the fields checked: each as it is typed into, and all of a form at the press that sends it. */
+/**
+ * Validates a number field while the user types, and all fields of a form when one of its buttons is pressed.
+ */
 export function listenToNumberFields(page: Document): void {
   const listen = (event: string, check: (target: HTMLElement) => void): void =>
     page.addEventListener(event, ({ target }) => target instanceof HTMLElement && check(target), {
@@ -35,11 +40,11 @@ export function listenToNumberFields(page: Document): void {
     checkNumberField(target)
     if (target.validity.valid) target.removeAttribute('aria-invalid')
   })
-  // The eye finds a refused figure by its frame, also where the form says nothing beside it.
+  // Marks an invalid field, so that users find it even if the form shows no message next to it.
   listen('invalid', target => {
     if ('number' in target.dataset) target.setAttribute('aria-invalid', 'true')
   })
-  // Enter in a field is such a press too.
+  // Pressing Enter in a field also causes a click on the submit button.
   listen('click', target => {
     const form = target.closest('button')?.form
     if (form) checkNumberFields(form)
@@ -55,7 +60,7 @@ function isAccepted({ max, min, required, step, value }: HTMLInputElement): bool
   const number = parseNumber(value)
   if (number === null || number < Number(min) || (max !== '' && number > Number(max))) return false
   const steps = (number - Number(min)) / Number(step)
-  // 23.33 is not a whole number of hundredths to a computer, but nearly.
+  // Allows for rounding errors: 23.33 / 0.01 isn't exactly a whole number.
   return step === 'any' || Math.abs(steps - Math.round(steps)) < 1e-6
 }
 
@@ -65,7 +70,10 @@ const WORDS: Record<CopyLanguage, { whole: string; any: string; from: string; to
   en: { whole: 'A whole number', any: 'A number', from: 'from', to: 'to', step: 'in steps of' },
 }
 
-/** "Число от 0 до 1000 с шагом 0,5". Nobody types so many digits that thousandths need a word. */
+/**
+ * Returns for example "Число от 0 до 1000 с шагом 0,5" (a number from 0 to 1000 in steps of 0.5). Leaves out
+ * steps below 0.01, because nobody types so many decimals.
+ */
 function describeRange({ max, min, step }: HTMLInputElement): string {
   const language = readinessLocale()
   const words = WORDS[language]

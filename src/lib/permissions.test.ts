@@ -28,7 +28,7 @@ test.each([
   expect(translateApiErrorMessage(text)).toBe(text)
 })
 
-test('only the role whose data it is may send a write', () => {
+test('allows a kind of write only for the roles to which it belongs', () => {
   const roles = ['athlete', 'coach', 'admin', 'canteen', null]
   const rolesFor = (kind: string) => roles.filter(role => canSubmitSyncAction(role, kind))
   expect(rolesFor('device-workouts')).toEqual(['athlete'])
@@ -39,7 +39,7 @@ test('only the role whose data it is may send a write', () => {
   expect(getSyncActionRestrictionMessage('canteen', 'execution')).toBe(ATHLETE_EXECUTION_REQUIRED_MESSAGE)
 })
 
-test('a refusal for the role is final only for the kind that it speaks of', () => {
+test('a refusal because of the role is permanent only for its own kind of write', () => {
   const refusal = 'Only athlete accounts can sync device health data'
   expect(isPermanentPermissionError('device-workouts', refusal)).toBe(true)
   expect(isPermanentPermissionError('coach-diary', refusal)).toBe(false)

@@ -41,18 +41,21 @@ const SUBMIT_RULES: Record<SyncActionKind, SubmitRule> = {
   'coach-diary': { roles: COACHES, refusal: COACH_DIARY_REQUIRED_MESSAGE },
 }
 
-/** A stored write may carry a role or a kind that this version does not know: nobody may send it. */
+/**
+ * True if a user with this role may send this kind of write. False for unknown roles and kinds, which a
+ * stored write can contain.
+ */
 export function canSubmitSyncAction(role: string | null | undefined, kind: string): boolean {
   return findSubmitRule(kind)?.roles.some(allowed => allowed === role) ?? false
 }
 
-/** What a user is told whose role may not send this kind. */
+/** Returns the message for a user whose role may not send this kind of write. */
 export function getSyncActionRestrictionMessage(role: string | null | undefined, kind: string): string {
   const rule = findSubmitRule(kind)
   return rule?.refusalByRole?.get(role) ?? rule?.refusal ?? COACH_COMPETITION_REQUIRED_MESSAGE
 }
 
-/** True when the server refused the write for the sender's role, which no later attempt can change. */
+/** True if the server refused a write because of the user's role, so that trying again is useless. */
 export function isPermanentPermissionError(kind: string, message: string): boolean {
   const rule = findSubmitRule(kind)
   if (!rule) return false

@@ -1,40 +1,40 @@
-import { oncePerZone } from './time-zone'
+import { cachePerTimeZone } from './time-zone'
 
 /**
- * Works something out of a record or a list once, for as long as that object lives. Nothing in the
- * snapshot is changed in place, so what was found in an object stays true: until its times are read in another zone.
+ * Returns a function that caches its result for each object. The result stays valid because records in the
+ * state are never changed in place. The cache is cleared when the time zone changes.
  */
 export function remember<Source extends object, Result>(
-  workOut: (source: Source) => Result,
+  compute: (source: Source) => Result,
 ): (source: Source) => Result {
-  const getKnown = oncePerZone(() => new WeakMap<Source, { result: Result }>())
+  const getCache = cachePerTimeZone(() => new WeakMap<Source, { result: Result }>())
   return source => {
-    const known = getKnown()
-    let entry = known.get(source)
+    const cache = getCache()
+    let entry = cache.get(source)
     if (!entry) {
-      entry = { result: workOut(source) }
-      known.set(source, entry)
+      entry = { result: compute(source) }
+      cache.set(source, entry)
     }
     return entry.result
   }
 }
 
 /**
- * The same where the result also depends on something that `key` describes in full. Each object keeps its last few
- * variants: the one that came first leaves first.
+ * Like `remember`, for results that also depend on other values. `key` must contain all of these values. Each
+ * object keeps its newest results, up to `limit`.
  */
 export function rememberVariants<Source extends object, Result>(
   limit: number,
-): (source: Source, key: string, workOut: () => Result) => Result {
-  const getKnown = oncePerZone(() => new WeakMap<Source, Map<string, { result: Result }>>())
-  return (source, key, workOut) => {
-    const known = getKnown()
-    const variants = known.get(source) ?? new Map<string, { result: Result }>()
-    known.set(source, variants)
-    const held = variants.get(key)
-    if (held) return held.result
+): (source: Source, key: string, compute: () => Result) => Result {
+  const getCache = cachePerTimeZone(() => new WeakMap<Source, Map<string, { result: Result }>>())
+  return (source, key, compute) => {
+    const cache = getCache()
+    const variants = cache.get(source) ?? new Map<string, { result: Result }>()
+    cache.set(source, variants)
+    const cached = variants.get(key)
+    if (cached) return cached.result
 
-    const result = workOut()
+    const result = compute()
     const [oldest] = variants.keys()
     if (oldest !== undefined && variants.size >= limit) variants.delete(oldest)
     variants.set(key, { result })

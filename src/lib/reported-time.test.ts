@@ -23,7 +23,7 @@ test.each([
   ['2025-02-30T06:30:15Z', false],
   ['2025-03-01T06:30:15.1234567890Z', false],
   [null, false],
-])('%s is a reported time: %s', (value, expected) => {
+])('%s is a valid reported timestamp: %s', (value, expected) => {
   expect(isReportedIsoTimestamp(value)).toBe(expected)
 })
 
@@ -35,11 +35,11 @@ test.each([
   ['2025-02-30T07:30', null],
   ['2025-03-01T07:30:00Z', null],
   ['', null],
-])('the local time %s is the instant %s', (value, expected) => {
+])('converts the local time %s to %s', (value, expected) => {
   expect(localDateTimeToIso(value)).toBe(expected)
 })
 
-test('a stored time is sent back byte for byte until its second changes', () => {
+test('returns the stored timestamp unchanged until the user changes the time', () => {
   const stored = '2025-03-01T06:30:15.123+02:00'
   expect(isoToLocalDateTime(stored)).toBe('2025-03-01T06:30:15')
   expect(preserveReportedDateTime('2025-03-01T06:30:15', stored)).toBe(stored)

@@ -5,7 +5,10 @@ const REPORTED_TIMESTAMP =
 
 const LOCAL_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2})?$/
 
-/** A moment that a person reported: to the second, with its own offset. */
+/**
+ * True for a valid timestamp with seconds and a time zone offset, as it is stored for times that a user has
+ * reported.
+ */
 export function isReportedIsoTimestamp(value: unknown): value is string {
   if (typeof value !== 'string') return false
   const parts = REPORTED_TIMESTAMP.exec(value)
@@ -22,21 +25,27 @@ export function isReportedIsoTimestamp(value: unknown): value is string {
   )
 }
 
-/** The instant of a wall-clock time of this device; null for a time that its calendar skips. */
+/**
+ * Converts the local time of a date-time field to a UTC timestamp. Returns null for an invalid time, and for
+ * one that doesn't exist because the clock was set forward.
+ */
 export function localDateTimeToIso(value: string): string | null {
   if (!LOCAL_DATE_TIME.test(value)) return null
   const instant = new Date(value)
   if (Number.isNaN(instant.getTime())) return null
-  // A time inside the spring gap is read as a later one, so only a time that reads back is real.
+  // `Date` replaces a time that doesn't exist by a later one, which differs from the input.
   return formatLocalDateTime(instant).startsWith(value) ? instant.toISOString() : null
 }
 
-/** The wall-clock time of a reported moment, as a date-time control shows it. */
+/** Converts a reported timestamp to the local time for a date-time field. */
 export function isoToLocalDateTime(value: unknown): string {
   return isReportedIsoTimestamp(value) ? formatLocalDateTime(new Date(value)) : ''
 }
 
-/** Keeps the stored text, with its fraction and offset, while the control still shows its second. */
+/**
+ * Converts the local time of a date-time field to a timestamp. If the user hasn't changed the time, returns
+ * the stored timestamp with its original fraction and offset.
+ */
 export function preserveReportedDateTime(localValue: string, storedValue: string): string | null {
   const converted = localDateTimeToIso(localValue)
   if (converted === null) return null

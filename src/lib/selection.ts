@@ -21,23 +21,32 @@ export function getSelectedAthlete(
   return state.data.athletes.find(athlete => athlete.athleteId === state.selectedAthleteId) ?? null
 }
 
-/** Whom a coach's screen is about: the athlete asked for, else the chosen one, else the first of the team. */
+/**
+ * Returns the athlete whom a coach's screen shows: the one with `athleteId`, else the selected one, else the
+ * first of the team.
+ */
 export function getCoachContextAthlete(
   state: HasSnapshot & Pick<HasAthleteChoice, 'selectedAthleteId'>,
   athleteId: string | null,
 ): CoachAthlete | null {
   const { athletes } = state.data
-  const asked = athletes.find(athlete => athlete.athleteId === athleteId)
-  return asked ?? getSelectedAthlete(state) ?? athletes[0] ?? null
+  const requested = athletes.find(athlete => athlete.athleteId === athleteId)
+  return requested ?? getSelectedAthlete(state) ?? athletes[0] ?? null
 }
 
-/** The athlete whose data the screens show: an athlete's own, for everyone else the chosen one. */
+/**
+ * Returns the athlete whose data the screens show: the signed-in athlete, or for other users the selected
+ * athlete.
+ */
 export function getActiveAthleteId(state: HasAthleteChoice): string | null {
   const user = state.session.user
   return user?.role === 'athlete' ? user.athleteId || null : state.selectedAthleteId
 }
 
-/** An athlete's own; for everyone else the present choice while the team has it, else the first of the team. */
+/**
+ * Returns the athlete to select. Athletes can select only themselves. For other users, the current selection
+ * stays if the athlete is still in the team, otherwise the first athlete is selected.
+ */
 export function resolveSelectedAthleteId(
   user: MobileUser | null,
   data: Pick<MobileDataSnapshot, 'athletes'>,

@@ -1,4 +1,4 @@
-/** The Russian for what the server answers in English. */
+/** Russian texts for the English messages of the server. */
 
 export const ATHLETE_EXECUTION_REQUIRED_MESSAGE =
   'Только спортсмен может отправлять отметку выполнения тренировки.'
@@ -65,22 +65,22 @@ const API_ERROR_TRANSLATIONS = new Map([
   ['entryDate cannot be in the future', 'Дата готовности не может быть в будущем.'],
 ])
 
-/** Messages that the table lacks; the first pattern that fits gives the text. */
-const API_ERROR_FAMILIES: readonly [RegExp, string][] = [
+/** For messages that are not in the table above. The first matching pattern is used. */
+const API_ERROR_PATTERNS: readonly [RegExp, string][] = [
   [/^only .+ account/is, 'Недостаточно прав для этого действия.'],
   [/\b(required|must be|invalid)\b/i, 'Проверьте заполненные поля.'],
   [/\bnot found\b/i, 'Данные не найдены.'],
 ]
 
 /**
- * The Russian text for any message of the server. A text that was translated before comes back unchanged,
- * so a message may pass here more than once on its way to the user.
+ * Returns the Russian text for a message of the server. A translated text is returned unchanged, so a message
+ * can pass through this function several times.
  */
 export function translateApiErrorMessage(message: string): string {
   const text = message.trim()
   const translation =
-    API_ERROR_TRANSLATIONS.get(text) ?? API_ERROR_FAMILIES.find(([pattern]) => pattern.test(text))?.[1]
+    API_ERROR_TRANSLATIONS.get(text) ?? API_ERROR_PATTERNS.find(([pattern]) => pattern.test(text))?.[1]
   if (translation) return translation
-  const isForeign = /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
-  return isForeign ? 'Ошибка сервера. Повторите действие позже.' : text
+  const isEnglish = /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
+  return isEnglish ? 'Ошибка сервера. Повторите действие позже.' : text
 }

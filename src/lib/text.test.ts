@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildPublicWebUrl, formatAthleteInitials, formatRussianCount } from './text'
 
-test('a word takes its form from the last digits of the count', () => {
+test('chooses the Russian word form by the last digits of the count', () => {
   const forms = [1, 21, 101, -1, 2, 22, -22, 2.5, 0, 5, 11, 12, 14, 111, 1.5].map(count =>
     formatRussianCount(count, 'one', 'few', 'many'),
   )
@@ -12,7 +12,7 @@ test.each([
   [' https://kaldrin.example/api/v1/ ', 'privacy', 'https://kaldrin.example/privacy'],
   ['https://kaldrin.example/team//', '/privacy?lang=ru', 'https://kaldrin.example/team/privacy?lang=ru'],
   ['https://kaldrin.example/API/V1', '/privacy', 'https://kaldrin.example/API/V1/privacy'],
-])('the public pages of %s', (apiBaseUrl, path, url) => {
+])('the server address %s and the path %s result in the URL %s', (apiBaseUrl, path, url) => {
   expect(buildPublicWebUrl(apiBaseUrl, path)).toBe(url)
 })
 
@@ -20,6 +20,6 @@ test.each([
   ['иванов  Пётр Сергеевич', 'ИП'],
   ['Анна', 'А'],
   ['  ', 'СП'],
-])('the initials of "%s"', (name, initials) => {
+])('the initials of "%s" are "%s"', (name, initials) => {
   expect(formatAthleteInitials(name)).toBe(initials)
 })

@@ -14,12 +14,15 @@ export function getRoleLabel(role: string | null | undefined): string {
 
 const numberFormatter = new Intl.NumberFormat('ru-RU')
 
-/** "11 480" */
+/** Formats a number with spaces between groups of three digits: "11 480". */
 export function formatNumber(value: number): string {
   return numberFormatter.format(value)
 }
 
-/** The word form for a count: 1 день, 2 дня, 5 дней. */
+/**
+ * Returns the form of a noun that Russian requires for a count: 1 день, 2 дня, 5 дней. The count itself isn't
+ * included.
+ */
 export function formatRussianCount(count: number, one: string, few: string, many: string): string {
   const tens = Math.abs(count) % 100
   const units = tens % 10
@@ -28,19 +31,19 @@ export function formatRussianCount(count: number, one: string, few: string, many
   return many
 }
 
-/** "5 231 шаг". */
+/** Returns the count and the noun, for example "5 231 шаг". */
 export function formatCount(count: number, ...words: [one: string, few: string, many: string]): string {
   return `${formatNumber(count)} ${formatRussianCount(count, ...words)}`
 }
 
-/** The first words of a text that is too long for its place. */
+/** Shortens a text to `longest` characters, if possible at a space, and adds "…". */
 export function beginText(text: string, longest: number): string {
   if (text.length <= longest) return text
   const beginning = text.slice(0, longest)
   return `${beginning.slice(0, Math.max(beginning.lastIndexOf(' '), longest / 2))}…`
 }
 
-/** With one full stop, whatever the text ended with: some dates and most reasons bring their own. */
+/** Returns the text with exactly one full stop at the end. */
 export function endSentence(text: string): string {
   return `${text.replace(/[.。]+$/, '')}.`
 }
@@ -49,13 +52,13 @@ export function isPositiveNumber(value: unknown): value is number {
   return isFiniteNumber(value) && value > 0
 }
 
-/** Upper-case first letters of the first two words: the sign of a person without a picture. */
+/** Returns the first letters of the first two words in upper case. Shown for an athlete without a picture. */
 export function formatAthleteInitials(fullName: string | null | undefined): string {
   const words = (fullName ?? '').split(/\s+/).filter(Boolean).slice(0, 2)
   return words.map(word => [...word][0]?.toUpperCase()).join('') || 'СП'
 }
 
-/** The address of a public page that the server shows in a browser. */
+/** Returns the URL of a public page on the server, which opens in the browser. */
 export function buildPublicWebUrl(apiBaseUrl: string, path: string): string {
   const root = apiBaseUrl
     .trim()

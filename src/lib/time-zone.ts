@@ -1,28 +1,31 @@
 /**
- * A phone is carried to another time zone while the page stays open. The platform's formatters keep the zone in which they
- * were made, so all that depends on one is made anew after the landing.
+ * The time zone of the device can change while the app is open. Formatters keep the time zone in which they
+ * were created, so everything that contains one must be created again after a change.
  */
 let zone = readZone()
-let landings = 0
+let changeCount = 0
 
 function readZone(): string {
   return new Intl.DateTimeFormat().resolvedOptions().timeZone
 }
 
-/** Looks where the phone is now; true when it has moved since the last look. */
+/** Updates the current time zone. Returns true if it has changed since the last call. */
 export function followTimeZone(): boolean {
-  const present = readZone()
-  if (present === zone) return false
-  zone = present
-  landings += 1
+  const current = readZone()
+  if (current === zone) return false
+  zone = current
+  changeCount += 1
   return true
 }
 
-/** Made when it is first asked for, and again in every other time zone. */
-export function oncePerZone<Value>(make: () => Value): () => Value {
-  let held: { value: Value; madeAfter: number } | null = null
+/**
+ * Returns a function that creates a value when it is first called, and again after each change of the time
+ * zone.
+ */
+export function cachePerTimeZone<Value>(create: () => Value): () => Value {
+  let cached: { value: Value; changeCount: number } | null = null
   return () => {
-    if (held?.madeAfter !== landings) held = { value: make(), madeAfter: landings }
-    return held.value
+    if (cached?.changeCount !== changeCount) cached = { value: create(), changeCount }
+    return cached.value
   }
 }

@@ -7,7 +7,7 @@ it('returns the latest timestamp as it was written, the first of equal ones', ()
   expect(getLatestIsoTimestamp([null, undefined, '', 'потом'])).toBeNull()
 })
 
-it('measures age in whole minutes', () => {
+it('rounds the age of a timestamp to whole minutes and compares it with a threshold', () => {
   const now = Date.parse('2025-03-05T10:00:00Z')
   expect(getIsoTimestampAgeMinutes('2025-03-05T09:58:30Z', now)).toBe(2)
   expect(getIsoTimestampAgeMinutes('2025-03-05T11:00:00Z', now)).toBe(0)

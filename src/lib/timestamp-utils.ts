@@ -1,6 +1,6 @@
 type Timestamp = string | null | undefined
 
-/** The latest timestamp as it was given; the first one wins a tie, unreadable ones are skipped. */
+/** Returns the latest timestamp as it was written. Skips invalid ones. Of equal ones, returns the first. */
 export function getLatestIsoTimestamp(values: readonly Timestamp[]): string | null {
   let latest: string | null = null
   let latestTime = Number.NEGATIVE_INFINITY
@@ -13,19 +13,25 @@ export function getLatestIsoTimestamp(values: readonly Timestamp[]): string | nu
   return latest
 }
 
-/** Whole minutes since the timestamp, never below 0; null when it cannot be read. */
+/** Returns the age of the timestamp in whole minutes, at least 0. Returns null for an invalid timestamp. */
 export function getIsoTimestampAgeMinutes(value: Timestamp, now = Date.now()): number | null {
   const time = readTime(value)
   return time === null ? null : Math.max(0, Math.round((now - time) / 60_000))
 }
 
-/** A missing or unreadable timestamp is not stale: callers test for it themselves. */
+/**
+ * True if the timestamp is older than the threshold. False for a missing or invalid timestamp, which callers
+ * check themselves.
+ */
 export function isIsoTimestampStale(value: Timestamp, thresholdMinutes: number, now = Date.now()): boolean {
   const age = getIsoTimestampAgeMinutes(value, now)
   return age !== null && age > thresholdMinutes
 }
 
-/** A moment in its one form, UTC with milliseconds, so that equal ones give equal texts; null when it cannot be read. */
+/**
+ * Returns the timestamp in UTC with milliseconds, so that equal times have equal texts. Returns null for an
+ * invalid one.
+ */
 export function normalizeIsoString(value: unknown): string | null {
   const time = typeof value === 'string' ? readTime(value) : null
   return time === null ? null : new Date(time).toISOString()

@@ -39,7 +39,8 @@ export const normalizeAssignedSessionProjection = remember((plan: AssignedPlan):
   const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
   const sessions = all.filter(session => session.status !== 'cancelled')
   const cancelledSessions = all.filter(session => session.status === 'cancelled')
-  // Returns the same object if nothing changes. What `remember` has cached for this plan is then still found.
+  // Returns the same object if nothing changes, so that results which are cached for this object can still be
+  // used.
   const isSplit =
     isSameList(plan.day.sessions, sessions) && isSameList(plan.day.cancelledSessions, cancelledSessions)
   return isSplit ? plan : { ...plan, day: { ...plan.day, sessions, cancelledSessions } }
