@@ -25,7 +25,7 @@ export interface ConnectionStatus {
 
 /**
  * Requests that don't change the connection state, because they say nothing about the current session or the
- * data. The last one is supported only by some servers.
+ * data. The adapted plan of a certain day is included because not every server supports this request.
  */
 const UNOBSERVED_PATHS = /^\/auth\/log(in|out)$|^\/client-errors$|\/adapted-plan\?/
 

@@ -38,34 +38,34 @@ const signalOf = (
     diary: createAthleteSessionDiary({ completion: 'completed', ...diary }),
   }) as CoachDiaryInboxSignal
 
-test.each<[string, AssignedBlock[], Partial<Input>, number]>([
-  ['without a report', [blockOf('run'), blockOf('squat')], {}, 1],
+test.each<[number, string, AssignedBlock[], Partial<Input>]>([
+  [1, 'without a report', [blockOf('run'), blockOf('squat')], {}],
   [
+    0,
     'with a report for one of its blocks',
     [blockOf('run'), blockOf('squat')],
     { executionResults: [resultOf('squat')] },
-    0,
   ],
   [
+    0,
     'with a report that has no training date',
     [blockOf('run')],
     { executionResults: [resultOf('run', { trainingDate: '' })] },
-    0,
   ],
   [
+    1,
     'with a report for another day',
     [blockOf('run')],
     { executionResults: [resultOf('run', { trainingDate: '2026-03-10' })] },
-    1,
   ],
   [
+    0,
     'that contains only notes and recovery',
     [blockOf('talk', { rowKind: 'note' }), blockOf('sleep', { rowKind: 'recovery' })],
     {},
-    0,
   ],
-  ['of a future day', [blockOf('run')], { today: '2026-03-10' }, 0],
-])('finds out whether the report is missing for a session %s', (_, blocks, input, missingReportCount) => {
+  [0, 'of a future day', [blockOf('run')], { today: '2026-03-10' }],
+])('counts %s missing reports for a session %s', (missingReportCount, _, blocks, input) => {
   const assignedPlans = [planOf({ sessions: [sessionOf(blocks)] })]
   expect(build({ assignedPlans, ...input }).rows).toMatchObject([{ missingReportCount }])
 })

@@ -32,19 +32,19 @@ const hurt = (change: string, impact = 'reduced_session') => ({
   restriction: { bodyArea: 'knee', side: 'left', change, impact },
 })
 
-test.each<[string, AthleteSessionDiaryInput, status: string, priority: string]>([
-  ['done as planned', {}, 'informational', 'normal'],
+test.each<[status: string, priority: string, string, AthleteSessionDiaryInput]>([
+  ['informational', 'normal', 'done as planned', {}],
   [
-    'shortened for lack of time',
-    { completion: 'partial', blockers: ['time_or_conditions'] },
     'informational',
     'normal',
+    'shortened for lack of time',
+    { completion: 'partial', blockers: ['time_or_conditions'] },
   ],
-  ['with an RPE of 9', { actualRpe: 9 }, 'needs_response', 'review'],
-  ['with unchanged pain', hurt('unchanged'), 'needs_response', 'review'],
-  ['with pain that got worse', hurt('worsened'), 'needs_response', 'urgent'],
-  ['stopped because of pain', hurt('improved', 'stopped_session'), 'needs_response', 'urgent'],
-])('sets the status and the priority of a session %s', (_, diary, status, priority) => {
+  ['needs_response', 'review', 'with an RPE of 9', { actualRpe: 9 }],
+  ['needs_response', 'review', 'with unchanged pain', hurt('unchanged')],
+  ['needs_response', 'urgent', 'with pain that got worse', hurt('worsened')],
+  ['needs_response', 'urgent', 'stopped because of pain', hurt('improved', 'stopped_session')],
+])('the status is "%s" and the priority is "%s" for a session %s', (status, priority, _, diary) => {
   expect(read({ executionResults: [report('run', 10, diary)] })).toMatchObject([{ status, priority }])
 })
 
@@ -123,13 +123,13 @@ test('a report is closed after the athlete has acknowledged the responses of all
   expect(readStatus(['second', 'first'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
 })
 
-test.each<[string, AthleteSessionDiaryInput, readRestriction: unknown, status: string]>([
-  ['that the coach had read', hurt('worsened'), hurt('worsened').restriction, 'acknowledged'],
-  ['reported after the response', hurt('appeared'), null, 'needs_response'],
-  ['that got worse after the response', hurt('worsened'), hurt('unchanged').restriction, 'needs_response'],
-  ['that is no longer reported', { completion: 'modified' }, hurt('worsened').restriction, 'acknowledged'],
-  ['with a response that does not say what its coach had read', hurt('worsened'), undefined, 'acknowledged'],
-])('sets the status of a report about pain %s', (_, diary, readRestriction, status) => {
+test.each<[status: string, string, AthleteSessionDiaryInput, readRestriction: unknown]>([
+  ['acknowledged', 'that the coach had read', hurt('worsened'), hurt('worsened').restriction],
+  ['needs_response', 'reported after the response', hurt('appeared'), null],
+  ['needs_response', 'that got worse after the response', hurt('worsened'), hurt('unchanged').restriction],
+  ['acknowledged', 'that is no longer reported', { completion: 'modified' }, hurt('worsened').restriction],
+  ['acknowledged', 'with a response that does not say what its coach had read', hurt('worsened'), undefined],
+])('the status is "%s" for a report about pain %s', (status, _, diary, readRestriction) => {
   const response = { sourceExecutionResultId: 'report_of_run', decision: 'no_change', message: 'Так держать' }
   const notes = serializeCoachDiaryResponse({ ...response, readRestriction })
   const coachDiaryEntries = [diaryEntryOf(notes, ['run'], { id: 'answer' })]

@@ -137,62 +137,62 @@ const dayOf = (missingCount: number, fields: object = {}) => ({
   ...fields,
 })
 
-test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision: string, text: RegExp]>([
+test.each<[confidence: string, decision: string, string, object, Partial<CoachAiReview>, text: RegExp]>([
   [
+    'Высокая',
+    'Норма',
     'complete data',
     dayOf(0),
     { tomorrowActions: ['Идти по плану'] },
-    'Высокая',
-    'Норма',
     /^Факт совпал с планом; /,
   ],
   [
+    'Высокая',
+    'Осторожно',
     'advice to check something',
     dayOf(0),
     { tomorrowActions: ['Проверить сон'] },
-    'Высокая',
-    'Осторожно',
     /совпал/,
   ],
   [
+    'Высокая',
+    'Риск',
     'a red readiness',
     dayOf(0, { readiness: { status: 'red' } }),
     { riskNotes: ['Готовность в красной зоне.'] },
-    'Высокая',
-    'Риск',
     /следующую нагрузку решайте, когда увидите спортсмена/,
   ],
-  ['pain in the risk notes', dayOf(0), { riskNotes: ['Боль в плече'] }, 'Высокая', 'Риск', /совпал/],
+  ['Высокая', 'Риск', 'pain in the risk notes', dayOf(0), { riskNotes: ['Боль в плече'] }, /совпал/],
   [
+    'Средняя',
+    'Риск',
     'pain in the recovery signals, where old app versions stored it',
     dayOf(0, { analysisContext: { recoverySignals: ['боль или ограничение: шея'] } }),
     {},
-    'Средняя',
-    'Риск',
     /сообщил о боли/,
   ],
   [
+    'Средняя',
+    'Риск',
     'pain in a rule with another wording',
     dayOf(0, { analysisContext: { rules: ['Сначала разговор со спортсменом. Сообщено: шея'] } }),
     {},
-    'Средняя',
-    'Риск',
     /сообщил о боли/,
   ],
-  ['four missing signals', dayOf(4), {}, 'Средняя', 'Осторожно', /без данных восстановления/],
-  ['six missing signals', dayOf(6), {}, 'Низкая', 'Риск', /без данных восстановления/],
-  ['another load than planned', dayOf(0, { load: { delta: 3 } }), {}, 'Высокая', 'Осторожно', /^Наблюдение$/],
+  ['Средняя', 'Осторожно', 'four missing signals', dayOf(4), {}, /без данных восстановления/],
+  ['Низкая', 'Риск', 'six missing signals', dayOf(6), {}, /без данных восстановления/],
+  ['Высокая', 'Осторожно', 'another load than planned', dayOf(0, { load: { delta: 3 } }), {}, /^Наблюдение$/],
   [
+    'Средняя',
+    'Осторожно',
     'missing load values',
     dayOf(0, { dataQuality: { missing: ['фактические значения нагрузки'] } }),
     {},
-    'Средняя',
-    'Осторожно',
     /не подтверждено/,
   ],
 ])(
-  'rates the confidence and the risk of a review with %s',
-  (_, dayPayload, fields, confidence, decision, text) => {
+  'the confidence is "%s" and the decision is "%s" for a review with %s',
+  (confidence, decision, _, dayPayload, fields, text) => {
     const review = reviewOf(dayPayload, fields)
     const { label, level } = buildCoachAiReviewConfidence(review)
     expect(label).toBe(confidence)

@@ -31,7 +31,7 @@ function writeChanged(changes: object): string {
   return MARKER + JSON.stringify({ ...painfulSession, ...changes })
 }
 
-describe('the text of a session diary', () => {
+describe('the stored text of a session diary', () => {
   test('has exactly this format', () => {
     expect(serializeAthleteSessionDiary({})).toBe(
       'KALDRIN_SESSION_DIARY_V1:{"recordType":"athlete_session_diary","schemaVersion":1,' +
@@ -42,7 +42,7 @@ describe('the text of a session diary', () => {
     )
   })
 
-  test.each([createAthleteSessionDiary({}), painfulSession])('is parsed to the same diary', diary => {
+  test.each([createAthleteSessionDiary({}), painfulSession])('is parsed back to the same diary', diary => {
     const text = serializeAthleteSessionDiary(diary)
     const read = parseAthleteSessionDiary(`\n ${text} `)
     expect(read).toEqual(diary)
@@ -97,7 +97,7 @@ describe('the text of a session diary', () => {
     ['a list instead of a record', `${MARKER}[]`],
     ['a plain comment and no marker', 'Всё хорошо'],
     ['no text', null],
-  ])('is not a valid diary with %s', (_, text) => {
+  ])('is rejected with %s', (_, text) => {
     expect(parseAthleteSessionDiary(text)).toBeNull()
   })
 })

@@ -13,7 +13,7 @@ it.each<[string, DayPart, string, string | undefined, boolean]>([
   ['workout links of yesterday, loaded today', 'links', '2026-03-10', '2026-03-11T08:00:00', true],
   ['coach comments for tomorrow, never loaded', 'diary', '2026-03-12', undefined, false],
   ['the plan of tomorrow, never loaded', 'plans', '2026-03-12', undefined, false],
-])('%s (%s of %s, loaded at %s) count as loaded: %s', (_case, part, date, readAt, isRead) => {
+])('%s (%s of %s, loaded at %s) counts as loaded: %s', (_case, part, date, readAt, isRead) => {
   vi.useFakeTimers({ now: new Date('2026-03-11T12:00:00') })
   const state = stateOf({ trainingCoverage: readAt ? { [getDayKey('anna', part, date)]: readAt } : {} })
   expect(isDayRead(state, 'anna', date, part)).toBe(isRead)

@@ -58,9 +58,9 @@ export type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
 }
 
 /**
- * True if enough data is loaded to tell how an athlete's day went. If a day seems to have no plan, the plans
- * must be loaded. If it seems missed, a report or a device workout may show the opposite, so these must be
- * loaded.
+ * True if enough data is loaded to tell how an athlete's day went. A day without plans is certain only if the
+ * plans are loaded. A missed day is certain only if the reports and device workouts are loaded, because they
+ * may show the opposite.
  */
 export function isOutcomeKnown(state: HasSnapshot, { athleteId, date, plans, summary }: DayOutcome): boolean {
   if (plans.length === 0) return isDayRead(state, athleteId, date, 'plans')

@@ -132,8 +132,8 @@ export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayComp
 }
 
 /**
- * Returns how many blocks without exercises are still open, or null while exercises are open too. Explains
- * why a day with "9/9" exercises isn't completed.
+ * Explains why a day with "9/9" exercises isn't completed: returns the number of open blocks without
+ * exercises. Returns null if there are none, or if exercises are still open.
  */
 export function describeRest({
   completedCount,

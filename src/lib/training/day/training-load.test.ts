@@ -35,7 +35,7 @@ const plannedLoads: [string, Partial<AssignedBlock>, number][] = [
   ['minutes that are too many to be meant', { targetDurationMinutes: 300, targetRpe: 6 }, 96],
   ['an RPE above 10', { targetDurationMinutes: 30, targetRpe: 11 }, 120],
   [
-    'the exercises that have minutes',
+    'minutes for two of three exercises',
     {
       blockType: 'metabolic',
       exercises: [
@@ -47,14 +47,14 @@ const plannedLoads: [string, Partial<AssignedBlock>, number][] = [
     113,
   ],
   [
-    'an instruction, which has no load',
+    'the kind "instruction", which has no load',
     { rowKind: 'instruction', targetDurationMinutes: 30, targetRpe: 6 },
     0,
   ],
-  ['a recovery row', { rowKind: 'recovery', blockType: 'recovery' }, 40],
+  ['the kind "recovery"', { rowKind: 'recovery', blockType: 'recovery' }, 40],
 ]
 
-test.each(plannedLoads)('estimates the planned load from %s', (_, block, load) => {
+test.each(plannedLoads)('estimates the planned load of a block with %s', (_, block, load) => {
   expect(getExecutionBlockPlannedLoad(blockOf('block', block), null)).toBe(load)
 })
 
@@ -104,7 +104,7 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [150, 'external_volume_estimate', 'partial'],
   ],
   [
-    'at most twice the prescribed volume',
+    'the volume, but at most twice the planned load',
     {
       planned: 100,
       exercises: [{ targetSets: 3, targetReps: 10 }],
@@ -123,7 +123,7 @@ const actualLoads: [string, ActualLoadCase, [number, string, string]][] = [
     [30, 'partial_completion_estimate', 'partial'],
   ],
   [
-    'volume without a planned load',
+    'the volume if no load was planned',
     { planned: 0, exercises: [{ targetSets: 4 }], rows: [{ setsCompleted: 4 }] },
     [0, 'no_execution', 'missing'],
   ],

@@ -62,8 +62,8 @@ export function getExerciseWorkNotePart(
 }
 
 /**
- * Returns the unit if this part of the notes contains nothing else. Such parts come from a table with a
- * column for the unit.
+ * Returns the unit if this part of the notes is only a unit, such as "сек", otherwise null. Such parts come
+ * from a table with a column for the unit.
  */
 export function getExerciseStandaloneDurationUnit(value: string): DurationUnit | null {
   const text = value.trim().toLowerCase()

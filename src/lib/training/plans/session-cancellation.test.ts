@@ -32,13 +32,13 @@ const cancelled = (statusRevision?: number): AssignedSession => ({
 
 describe('puts each session only into the list of its newest status:', () => {
   test.each([
-    ['two copies with equal revisions', [active(1)], [cancelled(1)], 'cancelled'],
-    ['two copies without revisions', [active()], [cancelled()], 'cancelled'],
-    ['a newer active copy', [active(2)], [cancelled(1)], 'active'],
-    ['a cancelled copy in the list of active sessions', [cancelled(1)], undefined, 'cancelled'],
-    ['a newer restored copy in the list of cancelled sessions', [cancelled(1)], [active(2)], 'active'],
-    ['a plan without a list of cancelled sessions', [active()], undefined, 'active'],
-  ])('%s', (_, sessions, cancelledSessions, expected) => {
+    ['cancelled', 'two copies with equal revisions', [active(1)], [cancelled(1)]],
+    ['cancelled', 'two copies without revisions', [active()], [cancelled()]],
+    ['active', 'a newer active copy', [active(2)], [cancelled(1)]],
+    ['cancelled', 'a cancelled copy in the list of active sessions', [cancelled(1)], undefined],
+    ['active', 'a newer restored copy in the list of cancelled sessions', [cancelled(1)], [active(2)]],
+    ['active', 'a plan without a list of cancelled sessions', [active()], undefined],
+  ])('the session is %s with %s', (expected, _, sessions, cancelledSessions) => {
     const { day } = normalizeAssignedSessionProjection(makePlan(sessions, cancelledSessions))
     expect(day.sessions).toHaveLength(expected === 'active' ? 1 : 0)
     expect(day.cancelledSessions).toHaveLength(expected === 'cancelled' ? 1 : 0)

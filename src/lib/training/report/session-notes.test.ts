@@ -58,7 +58,7 @@ test.each([
   [[7, 7, null], 7],
   [[7, 8, null], null],
   [[null, null, null], null],
-])('the RPE of a session with the reported values %s is %s', ([block = null, ...exercises], effort) => {
+])('the RPE of a session with the reported values %j is %s', ([block = null, ...exercises], effort) => {
   const exerciseResults = exercises.map((rpe, index) => exerciseResultOf(`${index}`, { rpe }))
   const state = stateOf({ executionResults: [resultOf('1', { rpe: block, exerciseResults })] })
   expect(getExecutionSessionActualRpe(state, 'plan', session)).toBe(effort)
