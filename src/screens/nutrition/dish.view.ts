@@ -36,7 +36,7 @@ function renderDishToCook(dish: DishToCook, isTwice: boolean): Markup {
   return renderDish(name, portionGrams, [
     recipe && `Рецептура: ${recipe}`,
     allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,
-    restrictions && `Ограничения: ${restrictions}`,
+    restrictions && html`<span class="chip is-warning">Ограничения: ${restrictions}</span>`,
   ])
 }
 
@@ -49,7 +49,11 @@ export function renderNutritionMeal(meal: NutritionMeal, note: string | null = n
   </section>`
 }
 
-function renderDish(name: string, portionGrams: number, lines: readonly (string | false | null)[]): Markup {
+function renderDish(
+  name: string,
+  portionGrams: number,
+  lines: readonly (Markup | string | false | null)[],
+): Markup {
   return html`<li class="dish">
     <strong>${name}</strong> <span class="portion">${formatNutritionPortion(portionGrams)}</span>
     ${lines.map(line => line && html`<small>${line}</small>`)}

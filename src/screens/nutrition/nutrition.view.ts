@@ -88,7 +88,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
   const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
-  return html`<section class="${role !== 'athlete' && 'fields has-date'}" aria-label="Выбор дня питания">
+  return html`<section class="${hasAthletes ? 'fields has-date' : 'is-last'}" aria-label="Выбор дня питания">
     <label class="date-button"><span class="for-readers">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
       hasAthletes &&
@@ -100,7 +100,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
     ${
       !hasAthletes &&
       (role === 'canteen' || canteens.length > 0) &&
-      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span> <strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
+      html`<p class="muted"><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span> <strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
     }
   </section>`
 }

@@ -39,12 +39,7 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       .map(({ id, name, timeZone }) => {
         const own = readable.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">
-          <header class="card-head">
-            <p class="kicker">Точка приготовления</p>
-            <h3>${name}</h3>
-            ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
-            ${!state.isOnline && html`<p><strong>Заказы сохранены ${formatDateTime(getNutritionSavedAt(state.data))}</strong></p>`}
-          </header>
+          ${renderFacilityHead(state, name, timeZone, canteens.length === 1)}
           ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
           ${own.map(order =>
             renderCanteenNutritionOrder(
@@ -56,6 +51,21 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
           )}
         </section>`
       })}</div>`
+}
+
+/** Renders the name and time zone of a canteen. If it is the only one, its name stands below the orders. */
+function renderFacilityHead(
+  { data, isOnline }: KitchenState,
+  name: string,
+  timeZone: string | undefined,
+  isOnly: boolean,
+): Markup {
+  return html`<header class="card-head ${isOnly && isOnline && 'is-last'}">
+    <p class="${isOnly ? 'for-readers' : 'kicker'}">Точка приготовления</p>
+    <h3 class="${isOnly && 'for-readers'}">${name}</h3>
+    ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
+    ${!isOnline && html`<p><strong>Заказы сохранены ${formatDateTime(getNutritionSavedAt(data))}</strong></p>`}
+  </header>`
 }
 
 export function renderCanteenPreparationSummary(
@@ -71,7 +81,7 @@ export function renderCanteenPreparationSummary(
   return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${isOpen && 'open'}>
     <summary><strong>К приготовлению</strong></summary>
     <div class="stack">
-      <p class="muted">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
+      <p class="muted is-last">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
       <ul class="rows">${renderDishesToCook(lines)}</ul>
     </div>
   </details>`

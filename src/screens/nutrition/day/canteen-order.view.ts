@@ -51,7 +51,7 @@ export function renderCanteenNutritionOrder(
       html`<p class="note is-error" data-nutrition-unsupported-restriction><strong>Неподдерживаемое ограничение для кухни — обновите приложение до последней версии.</strong> До обновления принимать и выдавать этот заказ нельзя.</p>`
     }
     ${added.length > 0 && renderAddedRestrictions(added)}
-    ${restrictions && html`<p class="note is-warning"><strong>Для кухни:</strong> ${restrictions}</p>`}
+    ${restrictions && html`<p class="note is-warning"><span>Для кухни: <strong>${restrictions}</strong></span></p>`}
     ${
       status === 'sent' &&
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
@@ -74,7 +74,7 @@ function renderRestingOrder(
 ): Markup {
   const { athleteServiceCode, orderId, versionId } = order
   return html`<details class="card" data-nutrition-canteen-order="${orderId}:${versionId}" data-keep="order ${versionId}">
-    <summary><span class="meal-name">
+    <summary><span class="section-name">
       <strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>
       <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
       ${renderThingsToCheck(toCheck)}
@@ -83,13 +83,18 @@ function renderRestingOrder(
   </details>`
 }
 
+/** Shows the version and its status only for an order that the canteen can't serve from yet. */
 function renderHead(order: NutritionCanteenOrderView): Markup {
+  const { athleteServiceCode, isPublished, serviceDate, status, version } = order
+  const isInForce = isPublished && status === 'accepted'
+  const facts = html`
+    <p><span class="for-readers">${formatDate(serviceDate)} ·</span> версия ${version}</p>
+    <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
+    ${renderNutritionStatus(status)}`
   return html`<header class="card-head">
-    <p class="kicker">Код спортсмена</p>
-    <h3 class="figure-large">${order.athleteServiceCode}</h3>
-    <p>${formatDate(order.serviceDate)} · версия ${order.version}</p>
-    <p>${order.isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
-    ${renderNutritionStatus(order.status)}
+    <p class="kicker for-readers">Код спортсмена</p>
+    <h3 class="figure-large">${athleteServiceCode}</h3>
+    ${isInForce ? html`<div class="for-readers">${facts}</div>` : facts}
   </header>`
 }
 
@@ -112,10 +117,11 @@ function renderMeal(
   const warnings = isDone
     ? []
     : [...(getWarnings(order).get(meal) ?? []), ...listNutritionMealWarnings(meal, added)]
-  return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
+  const isButtonNeeded = status === 'accepted' && !isDone
+  return html`<details class="meal ${isDone && 'is-last'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
-      <span class="meal-name">
-        <span><span class="kicker">${meal.serviceTime}</span><strong>${getNutritionMealTitle(meal)}</strong></span>
+      <span class="section-name">
+        <span><span class="kicker">${meal.serviceTime}</span> <strong>${getNutritionMealTitle(meal)}</strong></span>
         ${renderNutritionProjectionProgressStatus(meal.progress.issueStatus)}
         ${renderThingsToCheck(warnings)}
       </span>
@@ -123,7 +129,7 @@ function renderMeal(
     <div class="stack">
       <ul class="rows">${renderDishesToCook(meal.items)}</ul>
       <button
-        class="${isDone ? 'secondary-action' : 'primary-action'}"
+        class="${isDone ? 'secondary-action' : 'primary-action'} ${!isButtonNeeded && 'for-readers'}"
         type="button"
         data-nutrition-issue="${meal.id}"
         data-nutrition-order="${orderId}"
