@@ -54,7 +54,7 @@ function renderHead(role: UserRole, section: NutritionSection, date: string): Ma
     return html`<header class="screen-head">
       <p class="kicker for-readers">Питание · Рецептуры</p>
       <h2>${title}</h2>
-      <p>${description}</p>
+      <p class="for-readers">${description}</p>
     </header>`
   }
   const day = formatDayRelativeLabel(date)

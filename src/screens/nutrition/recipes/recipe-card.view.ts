@@ -57,11 +57,12 @@ const renderClosedCard = remember((recipe: NutritionRecipe): Markup | null => {
 
 function renderCardHead({ versions }: NutritionRecipe, latest: NutritionRecipeVersion): Markup {
   const count = versions.length
-  return html`<summary><span class="recipe-head">
-    <small>Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
-    ${renderNutritionRecipeStatus(latest.status)}
+  const status = renderNutritionRecipeStatus(latest.status)
+  return html`<summary><span class="section-name">
+    <small class="for-readers">Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
     <strong>${latest.name}</strong>
-    <small>Последняя версия ${latest.version} · выход ${formatNutritionPortion(latest.yieldGrams)}</small>
+    <span class="muted"><span class="${count === 1 && 'for-readers'}">Последняя версия ${latest.version} ·</span> выход ${formatNutritionPortion(latest.yieldGrams)}</span>
+    ${latest.status === 'verified' ? html`<span class="for-readers">${status}</span>` : status}
   </span></summary>`
 }
 
@@ -89,8 +90,8 @@ export function renderNutritionRecipeVersion(
   const isOpen = version.id === nutritionUi.selectedVersionId
   const isComplete = findMissing(version.nutrientsPer100g).length === 0
   return html`<details data-nutrition-recipe-version="${version.id}" ${isOpen && 'open'}>
-    <summary><span class="recipe-head">
-      <span>Версия ${version.version}</span>
+    <summary><span class="section-name">
+      <strong>Версия ${version.version}</strong>
       ${renderNutritionRecipeStatus(version.status)}
       <small>${formatDateTime(version.createdAt)} · ${isComplete ? 'Все поля заполнены' : 'Данные неполные'}</small>
     </span></summary>
@@ -120,12 +121,14 @@ function renderContent(version: NutritionRecipeVersion): Markup {
         html`<p class="note" data-nutrition-recipe-incomplete>Неполные исходные данные: ${nameNutrients(missing)}. Неизвестные значения сохранены как null.</p>`
       }
     </section>
-    <ul class="stack recipe-facts">
+    <ul class="recipe-allergens">
       <li><strong>Аллергены:</strong> ${allergens.join(', ') || 'не заявлены'}</li>
-      <li><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
-      <li><strong>Источник:</strong> ${NUTRITION_RECIPE_SOURCE_LABELS[provenance.sourceType]} · ${provenance.sourceName}</li>
-      ${provenance.sourceReference && html`<li><strong>Ссылка / документ:</strong> ${provenance.sourceReference}</li>`}
-      <li><strong>Проверен источник:</strong> ${formatDateTime(provenance.checkedAt)}</li>
+      <li class="${allergensConfirmed && 'for-readers'}"><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
+    </ul>
+    <ul class="muted">
+      <li>Источник: ${NUTRITION_RECIPE_SOURCE_LABELS[provenance.sourceType]} · ${provenance.sourceName}</li>
+      ${provenance.sourceReference && html`<li>Ссылка / документ: ${provenance.sourceReference}</li>`}
+      <li>Проверен источник: ${formatDateTime(provenance.checkedAt)}</li>
     </ul>`
 }
 

@@ -39,10 +39,10 @@ export function renderNutritionRecipeEditor(
     data-recipe-id="${recipeId ?? ''}"
     data-expected-version="${expectedVersion}"
   ><fieldset class="stack" ${isMutating && 'disabled'}>
-    <header class="recipe-head">
+    <header class="card-head">
       <p class="kicker">${isNew ? 'Новая рецептура' : 'Новая версия'}</p>
-      <button class="text-action" type="button" data-nutrition-recipe-editor-cancel>Закрыть</button>
       <h3>${isNew ? 'Карточка блюда' : `Версия ${expectedVersion + 1}`}</h3>
+      <button class="text-action" type="button" data-nutrition-recipe-editor-cancel>Закрыть</button>
     </header>
     ${renderNewerVersion(nutritionUi, editor)}
     <div class="fields">
@@ -58,7 +58,9 @@ export function renderNutritionRecipeEditor(
     </section>
     ${renderNutrients(editor)}
     ${renderSource(editor)}
-    <button class="primary-action" ${isLocked && 'disabled'}>${isNew ? 'Создать черновик' : 'Сохранить новую версию'}</button>
+    <footer class="save-bar">
+      <button class="primary-action" ${isLocked && 'disabled'}>${isNew ? 'Создать черновик' : 'Сохранить новую версию'}</button>
+    </footer>
   </fieldset></form>`
 }
 

@@ -35,14 +35,12 @@ export function renderNutritionRecipeCatalogScreen(
   const isLoading = loadingCanteenId === canteen.id
   const isBusy = isMutating || isLoading
   const isLocked = isBusy || isReadOnlyCatalog(isOnline, nutritionUi, canteen.id)
-  return html`<section class="card" aria-label="Каталог рецептур">
-      <label class="is-inline">Столовая<select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
+  return html`<section class="fields has-figure" aria-label="Каталог рецептур">
+      <label><span class="for-readers">Столовая</span><select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
         ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
       )}</select></label>
-      <div class="recipe-head">
-        <p class="muted">${view && describeSource(view)}</p>
-        <button class="text-action" type="button" data-nutrition-recipes-refresh="${canteen.id}" ${(isBusy || !isOnline) && 'disabled'}>${isLoading ? 'Загрузка…' : 'Обновить каталог'}</button>
-      </div>
+      <p class="${isOnline && view?.source === 'network' ? 'for-readers' : 'muted is-last'}">${view && describeSource(view)}</p>
+      <button class="text-action" type="button" data-nutrition-recipes-refresh="${canteen.id}" ${(isBusy || !isOnline) && 'disabled'}>${isLoading ? 'Загрузка…' : 'Обновить каталог'}</button>
     </section>
     ${error && html`<p class="status-error recipe-line" role="alert">${error}</p>`}
     ${message && html`<p class="status-message recipe-line" role="status" data-nutrition-recipe-read-only>${message}</p>`}
@@ -52,7 +50,7 @@ export function renderNutritionRecipeCatalogScreen(
     }
     ${
       view?.catalog.capabilities.canCreateDraft &&
-      html`<button class="primary-action" type="button" data-nutrition-recipe-new="${canteen.id}" ${isLocked && 'disabled'}>Новая рецептура</button>`
+      html`<button class="${view.catalog.recipes.length > 0 ? 'secondary-action' : 'primary-action'}" type="button" data-nutrition-recipe-new="${canteen.id}" ${isLocked && 'disabled'}>Новая рецептура</button>`
     }
     ${renderZelmorNutritionExamples()}
     ${editor?.canteenId === canteen.id && renderNutritionRecipeEditor(state, nutritionUi)}
