@@ -47,14 +47,17 @@ export function renderAthleteNutritionOrder(state: IntakeState, order: Nutrition
   if (isUnreadableNutritionOrder(order)) return renderUnreadableNutritionOrder()
   if (isPersonalNutritionId(orderId))
     return renderPersonalNutritionOrder(orderId, serviceDate, version, meals)
+  const firstPending = meals.find(({ progress }) => progress.issueStatus !== 'issued')
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
     <header class="card-head">
-      <p class="kicker">Меню на ${formatDate(serviceDate)}</p>
-      <h3>Версия ${version}</h3>
-      <p>Выдача столовой и ваша отметка учитываются отдельно.</p>
+      <p class="tile is-text"><strong>Меню</strong> <span class="for-readers">на ${formatDate(serviceDate)}</span></p>
+      <details class="explanation" data-keep="about menu ${orderId}">
+        <summary><h3>Версия ${version}</h3></summary>
+        <div>Выдача столовой и ваша отметка учитываются отдельно.</div>
+      </details>
       ${renderNutritionStatus(status)}
     </header>
-    ${meals.map(meal => renderMeal(state, order, meal))}
+    ${meals.map(meal => renderMeal(state, order, meal, meal === firstPending))}
   </article>`
 }
 
@@ -62,8 +65,10 @@ function renderMeal(
   state: IntakeState,
   order: NutritionAthleteOrderView,
   meal: NutritionAthleteOrderView['meals'][number],
+  isFirstPending: boolean,
 ): Markup {
   const { intakeStatus, issueStatus } = meal.progress
+  const isIssued = issueStatus === 'issued'
   return html`<section class="meal stack">
     <header class="card-head">
       <p class="kicker">${meal.serviceTime}</p>
@@ -72,10 +77,10 @@ function renderMeal(
     </header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${meal.note && html`<p class="quote">${meal.note}</p>`}
-    <div class="choices is-three" role="group" aria-label="Отметить приём пищи">${INTAKES.map(
+    <div class="${isIssued ? 'choices is-three' : 'for-readers'}" role="group" aria-label="Отметить приём пищи">${INTAKES.map(
       ({ label, status }) => renderNutritionIntakeButton(state, order, meal.id, status, label, intakeStatus),
     )}</div>
-    ${issueStatus !== 'issued' && html`<p class="muted">Отметка станет доступна после выдачи столовой.</p>`}
+    ${!isIssued && html`<p class="${isFirstPending ? 'muted' : 'for-readers'}">Отметка станет доступна после выдачи столовой.</p>`}
   </section>`
 }
 

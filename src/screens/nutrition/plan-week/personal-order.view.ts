@@ -14,9 +14,12 @@ export function renderPersonalNutritionOrder(
 ): Markup {
   return html`<article class="card" data-nutrition-personal-plan="${id}">
     <header class="card-head">
-      <p class="kicker">${athleteName || 'План тренера'} · ${formatDate(serviceDate)}</p>
+      <p class="kicker">${athleteName || 'План тренера'} <span class="for-readers">· ${formatDate(serviceDate)}</span></p>
       <h3>Личное меню</h3>
-      <p>Опубликованная версия ${version}. Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</p>
+      <details class="explanation" data-keep="about menu ${id}">
+        <summary><span>Опубликованная версия ${version}.</span></summary>
+        <div>Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</div>
+      </details>
       <span class="chip is-good">Назначено спортсмену</span>
     </header>
     ${meals.map(meal => renderNutritionMeal(meal, personalNutritionNote(meal.note)))}
