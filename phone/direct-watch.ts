@@ -6,13 +6,13 @@ import type {
 } from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { todayValue } from '../src/lib/dates'
-import { markKey } from '../src/lib/direct-watch/key-mark'
+import { hashWatchKey } from '../src/lib/direct-watch/key-mark'
 import { respondAfter } from './answers'
 import { Bluetooth } from './bluetooth'
 import { PluginEvents } from './plugin-events'
 import type { PhoneMemory } from './secure-storage'
 import { WatchCoordinator } from './watch-coordinator'
-import { readFiles } from './watch-reading'
+import { buildFileProbe } from './watch-reading'
 import { syncWatch } from './watch-service'
 import { inspectWatch, setWatchBonded, WatchSession } from './watch-session'
 import type { WristWatch } from './wrist-watch'
@@ -148,7 +148,7 @@ export class DirectWatch extends PluginEvents {
         .filter(({ about }) => includeSleep || !SLEEP_SUBTYPES.includes(about.subtype ?? 0))
       // Lists the files of all days but downloads only those of one day. A whole month would take half an
       // hour.
-      return { ...connection, ...readFiles(watch, files, includeHistory ? watch.files : files) }
+      return { ...connection, ...buildFileProbe(watch, files, includeHistory ? watch.files : files) }
     })
   }
 
@@ -281,7 +281,7 @@ export class DirectWatch extends PluginEvents {
 }
 
 function getKeyMark({ authKeyHex }: { authKeyHex?: string | null }): string | null {
-  return authKeyHex ? markKey(authKeyHex) : null
+  return authKeyHex ? hashWatchKey(authKeyHex) : null
 }
 
 function describeDevice({ id, isBonded, name }: WristWatch): Partial<DirectWatchDevice> {

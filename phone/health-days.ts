@@ -70,7 +70,7 @@ export function loadOrInitWeekStart(memory: PhoneMemory): string {
 }
 
 /** Returns the health data that exists at the time `until`. The same arguments always give the same data. */
-export function recordDay(date: string, until: Date, weekStart: string): RecordedDay {
+export function createRecordedDay(date: string, until: Date, weekStart: string): RecordedDay {
   const midnight = createLocalDate(date, '00:00')
   const hoursSinceMidnight = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
   const weekday = (((countDaysBetween(weekStart, date) ?? 0) % 7) + 7) % 7

@@ -1,5 +1,5 @@
 import { respondAfter } from './answers'
-import { loadOrInitWeekStart, type RecordedDay, recordDay } from './health-days'
+import { createRecordedDay, loadOrInitWeekStart, type RecordedDay } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 
 export type HealthPermission = 'not asked' | 'granted' | 'half given' | 'refused'
@@ -73,7 +73,7 @@ export class HealthStore {
   }
 
   protected getRecordedDay(date: string, until: Date): RecordedDay {
-    return recordDay(date, until, this.weekStart)
+    return createRecordedDay(date, until, this.weekStart)
   }
 
   protected hasDelivered(date: string): boolean {

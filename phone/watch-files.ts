@@ -4,7 +4,7 @@ import type {
   DirectWatchDecryptedPacket,
 } from '../src/integrations/direct-watch/packet-record'
 import { addDays } from '../src/lib/dates'
-import { createLocalDate, type RecordedDay, type RecordedWorkout, recordDay } from './health-days'
+import { createLocalDate, createRecordedDay, type RecordedDay, type RecordedWorkout } from './health-days'
 
 /** An activity file of the simulated watch. It is created when its period has ended, and never changes. */
 export interface WatchFile {
@@ -40,7 +40,7 @@ const SUBTYPE_BY_WORKOUT_TYPE = new Map([
  * and at 23:30.
  */
 export function buildDayFiles(date: string, weekStart: string): WatchFile[] {
-  const day = recordDay(date, createLocalDate(date, '23:59'), weekStart)
+  const day = createRecordedDay(date, createLocalDate(date, '23:59'), weekStart)
   const writeTimes = [
     // The first file contains day samples from both sides of midnight.
     createLocalDate(addDays(date, -1), '23:30').getTime(),
@@ -53,7 +53,7 @@ export function buildDayFiles(date: string, weekStart: string): WatchFile[] {
       const start = writeTimes[index] ?? end
       return [
         buildDaySamplesFile(start, end, day),
-        buildTotalsFile(date, recordDay(date, new Date(end), weekStart), end),
+        buildTotalsFile(date, createRecordedDay(date, new Date(end), weekStart), end),
       ]
     }),
     buildSleepFile(day),

@@ -12,7 +12,7 @@ const CHUNK_BYTES = 2048
  * Returns the part of a probe that contains the downloaded files (`files`) and the file list of the watch
  * (`listed`).
  */
-export function readFiles(
+export function buildFileProbe(
   watch: WristWatch,
   files: WatchFile[],
   listed: WatchFile[] = files,

@@ -2,7 +2,7 @@ import type { DirectWatchServiceSyncResult } from '../src/integrations/direct-wa
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, todayValue } from '../src/lib/dates'
 import type { Bluetooth } from './bluetooth'
-import { readFiles } from './watch-reading'
+import { buildFileProbe } from './watch-reading'
 
 export interface ServiceSync {
   deviceId: string
@@ -25,7 +25,7 @@ export function syncWatch(bluetooth: Bluetooth, sync: ServiceSync): DirectWatchS
   return {
     ...connection,
     ...(sync.fetchActivity &&
-      readFiles(
+      buildFileProbe(
         watch,
         watch.filesBetween(entryDate ?? addDays(today, -1), entryDate ?? today),
         // Lists all files of the watch, not only the downloaded ones.

@@ -1,6 +1,6 @@
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
-import { markKey } from '../src/lib/direct-watch/key-mark'
+import { hashWatchKey } from '../src/lib/direct-watch/key-mark'
 import { loadOrInitWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 import { buildDayFiles, type WatchFile } from './watch-files'
@@ -53,7 +53,7 @@ export class WristWatch {
     const key = [...crypto.getRandomValues(new Uint8Array(16))]
       .map(byte => byte.toString(16).padStart(2, '0'))
       .join('')
-    this.#saveState({ ...this.#loadState(), keyMark: markKey(key) })
+    this.#saveState({ ...this.#loadState(), keyMark: hashWatchKey(key) })
     return key
   }
 

@@ -1,4 +1,4 @@
-import { adviseWithPain, REST_ONLY } from '../src/lib/coach-review/reported-pain'
+import { getAdviceWithPain, REST_ADVICE } from '../src/lib/coach-review/reported-pain'
 import { readReviewedDay } from '../src/lib/coach-review/reviewed-day'
 import { formatLoadValue } from '../src/lib/training/day/execution-texts'
 import type { CoachAiReview } from '../src/types/coach-review'
@@ -52,7 +52,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
       ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
       : 'После следующей тренировки сравнить нагрузку с планом.'
   const actions = [
-    isRed ? REST_ONLY : planAdvice,
+    isRed ? REST_ADVICE : planAdvice,
     isTired || isShortOfSleep ? 'Проверить сон, пульс покоя и самочувствие до разминки.' : warmUpAdvice,
     isTired || excess > NORMAL_LOAD_DEVIATION ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
     isRed ? 'Назначить нагрузку после встречи со спортсменом.' : loadAdvice,
@@ -60,7 +60,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   return {
     observation: [describeWork(day), describeReadiness(readiness)].filter(Boolean).join(' '),
     riskNotes: risks.filter(text => typeof text === 'string'),
-    tomorrowActions: pains.length > 0 ? adviseWithPain(status) : actions,
+    tomorrowActions: pains.length > 0 ? getAdviceWithPain(status) : actions,
   }
 }
 

@@ -1,4 +1,4 @@
-import { DAY_PARTS, getDayKey, TEAM_KEY } from '../src/lib/training/day-coverage'
+import { DAY_DATA_KINDS, getCoverageKey, TEAM_KEY } from '../src/lib/training/day-coverage'
 import { createEmptySnapshot } from '../src/storage/snapshot'
 import type {
   DeviceHealthDailySummary,
@@ -8,7 +8,7 @@ import type {
 } from '../src/types/device-health'
 import type { HasSnapshot, MobileDataSnapshot } from '../src/types/snapshot'
 import type {
-  ActualFigures,
+  ActualValues,
   AssignedBlock,
   AssignedExercise,
   AssignedPlan,
@@ -30,7 +30,7 @@ const NO_TARGETS: PrescriptionTargets = {
   targetRpe: null,
 }
 
-const NO_FIGURES: ActualFigures = {
+const NO_FIGURES: ActualValues = {
   setsCompleted: null,
   repsCompleted: null,
   weightKg: null,
@@ -59,7 +59,7 @@ export function stateOf(data: Partial<MobileDataSnapshot> = {}): HasSnapshot {
 
 /** The team, and this athlete's day, have been read on that very day. */
 export function readDay(date: string, athleteId = 'athlete'): Record<string, string> {
-  const keys = DAY_PARTS.map(part => getDayKey(athleteId, part, part === 'plans' ? 'active' : date))
+  const keys = DAY_DATA_KINDS.map(part => getCoverageKey(athleteId, part, part === 'plans' ? 'active' : date))
   return Object.fromEntries([TEAM_KEY, ...keys].map(key => [key, `${date}T07:00:00`]))
 }
 

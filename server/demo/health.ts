@@ -1,4 +1,4 @@
-import { sumUpWorkouts } from '../../src/lib/device-health/workouts/one-training'
+import { getWorkoutTotals } from '../../src/lib/device-health/workouts/one-training'
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
 import type { DaySamples, RecordTypes, ServerHealthSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
@@ -43,7 +43,7 @@ export function createDaySummary(
       minPercent: random.integer(92, 95),
       sampleCount: 16,
     },
-    workout: sumUpWorkouts(workouts),
+    workout: getWorkoutTotals(workouts),
     rawPayload: {
       steps,
       // The calories of walking only. The app divides them among workouts without calories of their own, by

@@ -1,4 +1,4 @@
-import { summarizeWorkoutValues, toPointRows } from '../../src/lib/device-health/charts/graph-samples'
+import { summarizeWorkoutValues, toTimeSeries } from '../../src/lib/device-health/charts/graph-samples'
 import {
   buildDeviceWorkoutHeartRateZones,
   getEstimatedHeartRateMax,
@@ -131,7 +131,7 @@ function getZoneSeconds(samples: readonly DeviceWorkoutSample[], highest: number
     heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )
   const highestOfAll = getEstimatedHeartRateMax(highest)
-  const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toPointRows(points) }, highestOfAll, 60_000)
+  const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toTimeSeries(points) }, highestOfAll, 60_000)
   const [extreme = 0, anaerobic = 0, aerobic = 0, fatBurn = 0, warmUp = 0] = zones.map(
     ({ durationMs }) => durationMs / 1000,
   )

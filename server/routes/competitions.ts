@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import { COMPETITION_RESULT_LIMITS, LONGEST_RESULT_NOTE } from '../../src/lib/training/starts/competitions'
-import { joinParts } from '../../src/lib/training/starts/result-parts'
+import { COMPETITION_RESULT_LIMITS, MAX_RESULT_NOTE_LENGTH } from '../../src/lib/training/starts/competitions'
+import { mergeResultParts } from '../../src/lib/training/starts/result-parts'
 import { type AuthenticatedEnv, readAthleteFilter, requireCoach } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
@@ -44,13 +44,13 @@ export function competitionRoutes({ records, respondIdempotently }: Server): Hon
         matchesCount: readResultValue('matchesCount'),
         weightAtWeighIn: readResultValue('weightAtWeighIn'),
         weightAfter: readResultValue('weightAfter'),
-        performanceNotes: input.optionalText('performanceNotes', LONGEST_RESULT_NOTE),
-        coachNotes: input.optionalText('coachNotes', LONGEST_RESULT_NOTE),
+        performanceNotes: input.optionalText('performanceNotes', MAX_RESULT_NOTE_LENGTH),
+        coachNotes: input.optionalText('coachNotes', MAX_RESULT_NOTE_LENGTH),
       }
       // Coaches enter a result in several steps. An empty field keeps the value that was entered before.
       const result = records.save(
         'competition-result',
-        joinParts(storedResult ? [storedResult] : [], enteredResult),
+        mergeResultParts(storedResult ? [storedResult] : [], enteredResult),
       )
       return { result }
     })

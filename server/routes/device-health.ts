@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health/merge/device-health-merge'
-import { putWorkoutTotalsRight } from '../../src/lib/device-health/workouts/device-workout-display'
+import { recalculateWorkoutTotals } from '../../src/lib/device-health/workouts/device-workout-display'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { type AuthenticatedEnv, requireAthleteId, requireCoachedAthleteId } from '../access'
 import { type Input, readDayQuery, readDayRangeQuery, readInput } from '../input'
@@ -81,7 +81,7 @@ export function saveWithWorkoutTotals(records: Records, day: ServerHealthSummary
   const providerWorkouts = workouts
     .filter(workout => workout.provider === provider)
     .map(workout => ({ ...workout, samples: [] }))
-  return records.save('device-summary', putWorkoutTotalsRight(day, providerWorkouts))
+  return records.save('device-summary', recalculateWorkoutTotals(day, providerWorkouts))
 }
 
 /** Returns the same ID for the same parts, so that a record that is sent again replaces the stored one. */

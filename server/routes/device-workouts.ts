@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
-import { findFiledDay } from '../../src/lib/device-health/workouts/filed-day'
-import { joinWorkoutRecords, joinWorkoutSamples } from '../../src/lib/device-health/workouts/one-training'
+import { findStoredWorkoutDate } from '../../src/lib/device-health/workouts/filed-day'
+import { mergeWorkoutRecords, mergeWorkoutSamples } from '../../src/lib/device-health/workouts/one-training'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import {
@@ -112,7 +112,7 @@ function saveWorkout(
   const { id } = recordKey
   const stored = records.find('device-workout', id)
   const newSamples = input.has('samples') ? input.inputList('samples').map(readSample) : []
-  const samples = joinWorkoutSamples(records.find('workout-samples', id)?.samples ?? [], newSamples)
+  const samples = mergeWorkoutSamples(records.find('workout-samples', id)?.samples ?? [], newSamples)
   if (newSamples.length > 0) records.save('workout-samples', { id, samples })
   const workout = {
     ...recordKey,
@@ -133,8 +133,8 @@ function saveWorkout(
     workoutType: input.text('workoutType', 200),
     sampleCount: samples.length,
   }
-  const merged = stored ? joinWorkoutRecords(stored, workout) : workout
-  const entryDate = findFiledDay(listWorkoutsAround(records, recordKey), workout)
+  const merged = stored ? mergeWorkoutRecords(stored, workout) : workout
+  const entryDate = findStoredWorkoutDate(listWorkoutsAround(records, recordKey), workout)
   return records.save('device-workout', { ...merged, ...recordKey, entryDate, sampleCount: samples.length })
 }
 

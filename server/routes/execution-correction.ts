@@ -1,5 +1,5 @@
 import type {
-  ActualFigures,
+  ActualValues,
   ExecutionCorrection,
   ExecutionCorrectionField,
   ExecutionCorrectionValues,
@@ -10,7 +10,7 @@ import type { Input } from '../input'
 import { Refusal } from '../refusal'
 import { createExerciseResults, readActualValues } from './execution-figures'
 
-const VALUE_FIELDS: readonly (keyof ActualFigures)[] = [
+const VALUE_FIELDS: readonly (keyof ActualValues)[] = [
   'durationMinutes',
   'repsCompleted',
   'rpe',
@@ -73,13 +73,13 @@ export function correctExecution(
  * Reads the values of the block. If the coach corrects single exercises, the request contains no values for
  * the block: its minutes and effort stay as they are.
  */
-function readBlockValues(input: Input, currentReport: ExecutionResult, hasExercises: boolean): ActualFigures {
+function readBlockValues(input: Input, currentReport: ExecutionResult, hasExercises: boolean): ActualValues {
   const values = readActualValues(input)
   if (hasExercises) for (const name of VALUE_FIELDS) values[name] ??= currentReport[name]
   return values
 }
 
-type ReportedValues = ActualFigures & { completed: boolean }
+type ReportedValues = ActualValues & { completed: boolean }
 
 /**
  * Restores the athlete's values if an earlier correction has marked the work as not done, and this one marks

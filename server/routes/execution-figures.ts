@@ -1,5 +1,5 @@
 import type {
-  ActualFigures,
+  ActualValues,
   AssignedPlan,
   ExecutionExercisePayload,
   ExecutionResult,
@@ -7,7 +7,7 @@ import type {
 } from '../../src/types/training'
 import type { Input } from '../input'
 
-export function readActualValues(input: Input): ActualFigures {
+export function readActualValues(input: Input): ActualValues {
   return {
     setsCompleted: input.numberOrNull('setsCompleted', 0, 1000),
     repsCompleted: input.numberOrNull('repsCompleted', 0, 100_000),
@@ -30,7 +30,7 @@ export function readExerciseValues(input: Input): ExecutionExercisePayload {
 export function createExecutionResult(
   { id: planId, athleteId, day }: AssignedPlan,
   blockId: string,
-  report: ActualFigures & Pick<ExecutionResult, 'completed' | 'notes'>,
+  report: ActualValues & Pick<ExecutionResult, 'completed' | 'notes'>,
   exercises: ExecutionExercisePayload[],
   updatedAt: string,
 ): ExecutionResult {

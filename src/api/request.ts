@@ -160,7 +160,7 @@ export class ServerConnection {
     options?: RequestOptions,
   ): Promise<Result> {
     const init = { ...options, method, ...(body && { body: JSON.stringify(body) }) }
-    return endInTime(this.request<Result>(path, init))
+    return withTimeout(this.request<Result>(path, init))
   }
 
   private buildHeaders(options: RequestOptions): Headers {
@@ -196,7 +196,7 @@ export class ServerConnection {
  * Rejects if the request takes longer than the limit. The request's own timeout is not enough: it ends when the
  * headers of the response arrive, and the body may never follow.
  */
-export async function endInTime<Result>(
+export async function withTimeout<Result>(
   request: Promise<Result>,
   limitMs = MAX_DURATION_MS,
 ): Promise<Result> {

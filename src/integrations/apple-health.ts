@@ -2,9 +2,9 @@
 
 import { normalizeNumber } from '../lib/device-health/device-health-values'
 import { normalizeCount, normalizeNullableString } from '../lib/device-health/health-records'
-import { isGiven, isRecord } from '../lib/guards'
+import { isDefined, isRecord } from '../lib/guards'
 import { type HealthAuthorization, readHealthAuthorization, readRecordOrEmpty } from './health-authorization'
-import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
+import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlatform, shellPlugin } from './shell'
 
 type PluginMethod<Options = void> = (options: Options) => Promise<unknown>
@@ -118,7 +118,7 @@ export async function readAppleHealthConnectionStatus(
     ),
     recentHasKnownSource: hasFlag('recentHasKnownSource'),
     recentOriginCount: normalizeCount(status['recentOriginCount']),
-    recentRecordTypes: recordTypes.map(normalizeNullableString).filter(isGiven),
+    recentRecordTypes: recordTypes.map(normalizeNullableString).filter(isDefined),
     selectedDateHasHealthSyncOrigin: hasFlag('selectedDateHasHealthSyncOrigin'),
     selectedDateHasHuaweiOrigin: hasFlag('selectedDateHasHuaweiOrigin'),
     selectedDateHasWatchBridgeOrigin: hasFlag(
@@ -143,5 +143,5 @@ export function callAppleHealth(
   timeoutMs = PLUGIN_READ_TIMEOUT_MS,
 ): Promise<unknown> {
   const message = `Apple Health не ответил на ${action} за ${timeoutMs / 1000} сек. Повторите синхронизацию.`
-  return answerInTime(call, timeoutMs, message)
+  return callWithTimeout(call, timeoutMs, message)
 }

@@ -7,7 +7,7 @@ import {
   normalizeDeviceWorkouts,
   normalizeNullableString,
 } from '../lib/device-health/health-records'
-import { isGiven, isRecord } from '../lib/guards'
+import { isDefined, isRecord } from '../lib/guards'
 import type { DeviceHealthDailySummary, DeviceWorkoutsPayload } from '../types/device-health'
 import type {
   HealthConnectAvailability,
@@ -20,7 +20,7 @@ import {
   readHealthAuthorization,
   readRecordOrEmpty,
 } from './health-authorization'
-import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
+import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlugin } from './shell'
 
 type DayMethod = (options: { entryDate: string }) => Promise<unknown>
@@ -166,7 +166,7 @@ function parseOrigin(origin: Record<string, unknown>): HealthConnectDataOrigin {
     label: normalizeNullableString(origin['label']),
     packageName: normalizeNullableString(origin['packageName']),
     recordCount: normalizeNumber(origin['recordCount']),
-    recordTypes: recordTypes.map(normalizeNullableString).filter(isGiven),
+    recordTypes: recordTypes.map(normalizeNullableString).filter(isDefined),
     sourceKind: normalizeNullableString(origin['sourceKind']),
   }
 }
@@ -182,5 +182,5 @@ function withHealthConnectTimeout(
   timeoutMs = PLUGIN_READ_TIMEOUT_MS,
 ): Promise<unknown> {
   const message = `Health Connect не ответил на ${action} за ${timeoutMs / 1000} сек. Проверьте разрешения Health Connect и повторите синхронизацию.`
-  return answerInTime(call, timeoutMs, message)
+  return callWithTimeout(call, timeoutMs, message)
 }

@@ -91,7 +91,7 @@ export function decideHealthSyncReliabilityAttempt(
   if (!input.online) return refuse('network_unavailable')
   if (!input.currentDay) return refuse('current_day_only')
   if (!input.sourceEvidenceEstablished && !state.lastSuccessAt) return refuse('source_evidence_required')
-  if (isStillAhead(state.nextAutomaticAttemptAt, now))
+  if (isWaitingForRetry(state.nextAutomaticAttemptAt, now))
     return refuse(state.status === 'ready' ? 'recent_success' : 'retry_not_due')
   return { reasonCode: 'automatic_due', shouldRun: true }
 }
@@ -100,7 +100,7 @@ export function decideHealthSyncReliabilityAttempt(
  * True if the next attempt is not due yet. Ignores a time further ahead than the longest retry delay, because
  * the device clock was wrong when it was calculated.
  */
-export function isStillAhead(nextAttemptAt: string | null, now: number): boolean {
+export function isWaitingForRetry(nextAttemptAt: string | null, now: number): boolean {
   const waitMs = Date.parse(nextAttemptAt ?? '') - now
   return waitMs > 0 && waitMs <= Math.max(...HEALTH_SYNC_RETRY_DELAYS_MS)
 }
@@ -261,7 +261,7 @@ function getLastingStatus(
  * Returns the state after the sync of a past date. Keeps the status, the failures and the next attempt from
  * `before`, because they are about the sync of today.
  */
-export function keepTodaysHealthSync(
+export function withTodaysHealthSyncStatus(
   before: HealthSyncReliabilityState,
   after: HealthSyncReliabilityState,
 ): HealthSyncReliabilityState {

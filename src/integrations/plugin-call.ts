@@ -16,7 +16,7 @@ export class PluginTimeout extends Error {}
  * in time, and ignores a later response. The time during which the app is hidden does not count, because the
  * phone may be showing a permission screen.
  */
-export function answerInTime(call: () => unknown, timeoutMs: number, message: string): Promise<unknown> {
+export function callWithTimeout(call: () => unknown, timeoutMs: number, message: string): Promise<unknown> {
   return new Promise((resolve, reject) => {
     let leftMs = timeoutMs
     const clock = setInterval(() => {

@@ -3,7 +3,7 @@ import { normalizeDateValue } from '../lib/dates'
 import { isRecord } from '../lib/guards'
 import { isUuid } from '../lib/ids'
 import type { PushPhase, PushState, PushTarget } from '../types/push'
-import { answerInTime, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
+import { callWithTimeout, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import {
   deleteOptIn,
   optedIn,
@@ -78,11 +78,11 @@ export async function disablePush(): Promise<PushState> {
  * the sign-out.
  */
 export async function clearPushBeforeLogout(): Promise<void> {
-  await succeeds(answerInTime(disablePush, PLUGIN_READ_TIMEOUT_MS, 'The phone does not disable push'))
+  await succeeds(callWithTimeout(disablePush, PLUGIN_READ_TIMEOUT_MS, 'The phone does not disable push'))
   beginGeneration()
   context = null
   await succeeds(
-    answerInTime(removeCurrentListeners, PLUGIN_READ_TIMEOUT_MS, 'The phone does not let go of push'),
+    callWithTimeout(removeCurrentListeners, PLUGIN_READ_TIMEOUT_MS, 'The phone does not let go of push'),
   )
 }
 

@@ -3,7 +3,7 @@ import { normalizeNullableString } from '../lib/device-health/health-records'
 import { isRecord } from '../lib/guards'
 import type { WatchSourceDetection } from '../types/watch-source'
 import { readRecordOrEmpty } from './health-authorization'
-import { answerInTime, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
+import { callWithTimeout, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlugin } from './shell'
 
 interface WatchSourceDetectorPlugin {
@@ -13,7 +13,11 @@ interface WatchSourceDetectorPlugin {
 export async function detectWatchSources(): Promise<WatchSourceDetection> {
   const plugin = shellPlugin<WatchSourceDetectorPlugin>('WatchSourceDetector')
   const response = plugin?.detect
-    ? await answerInTime(() => plugin.detect?.(), PLUGIN_READ_TIMEOUT_MS, 'Поиск часов не ответил за 20 сек.')
+    ? await callWithTimeout(
+        () => plugin.detect?.(),
+        PLUGIN_READ_TIMEOUT_MS,
+        'Поиск часов не ответил за 20 сек.',
+      )
     : { reason: 'WatchSourceDetector ещё не подключён в Android-сборке.' }
   const fields = readRecordOrEmpty(response)
   return {

@@ -2,7 +2,7 @@ import type { RequestOutcome } from '../api/request'
 import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
 import { type CopyLanguage, readinessLocale } from './copy-language'
-import { createMomentFormat } from './dates'
+import { createTimestampFormat } from './dates'
 import { isOneOf, isRecord } from './guards'
 
 export interface ConnectionStatusInput {
@@ -115,9 +115,9 @@ const SAVED_AT: Intl.DateTimeFormatOptions = {
   minute: '2-digit',
 }
 const SAVED_AT_FORMATS: Record<CopyLanguage, (value: string | null) => string> = {
-  ru: createMomentFormat('ru-RU', SAVED_AT),
-  bg: createMomentFormat('bg-BG', SAVED_AT),
-  en: createMomentFormat('en-GB', SAVED_AT),
+  ru: createTimestampFormat('ru-RU', SAVED_AT),
+  bg: createTimestampFormat('bg-BG', SAVED_AT),
+  en: createTimestampFormat('en-GB', SAVED_AT),
 }
 
 function isSuccess(statusCode: number | null): boolean {

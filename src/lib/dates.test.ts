@@ -22,16 +22,16 @@ describe('dates on a phone five hours west of UTC', () => {
   })
 
   it('formats a timestamp in the new time zone after the phone has changed it', async () => {
-    const { followTimeZone } = await import('./time-zone')
+    const { updateTimeZone } = await import('./time-zone')
     const carryTo = (zone: string) => {
       process.env['TZ'] = zone
-      return followTimeZone()
+      return updateTimeZone()
     }
     expect(dates.formatTime('2025-03-05T19:30:00Z')).toBe('14:30')
     expect(carryTo('Asia/Vladivostok')).toBe(true)
     expect(dates.formatTime('2025-03-05T19:30:00Z')).toBe('05:30')
     expect(dates.formatDate('2025-03-05')).toBe('05 мар. 2025 г.')
-    expect([carryTo('Etc/GMT+5'), followTimeZone()]).toEqual([true, false])
+    expect([carryTo('Etc/GMT+5'), updateTimeZone()]).toEqual([true, false])
   })
 
   it('formats invalid values as "-" instead of throwing an error', () => {

@@ -95,7 +95,7 @@ export const formatDate = createDayFormat({ day: '2-digit', month: 'short', year
 export const formatShortDate = createDayFormat({ day: '2-digit', month: '2-digit' })
 
 /** Formats a timestamp as "05 мар., 14:30", in the time zone of the device. */
-export const formatDateTime = createMomentFormat('ru', {
+export const formatDateTime = createTimestampFormat('ru', {
   day: '2-digit',
   month: 'short',
   hour: '2-digit',
@@ -104,7 +104,11 @@ export const formatDateTime = createMomentFormat('ru', {
 })
 
 /** Formats a timestamp as "14:30", in the time zone of the device. */
-export const formatTime = createMomentFormat('ru', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+export const formatTime = createTimestampFormat('ru', {
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
 
 export function formatTimeRange(start: string | null | undefined, end: string | null | undefined): string {
   return `${formatTime(start)}-${formatTime(end)}`
@@ -124,7 +128,7 @@ export function createDayFormat(options: Intl.DateTimeFormatOptions): DateFormat
 }
 
 /** Creates a formatter for timestamps. It always uses the current time zone of the device. */
-export function createMomentFormat(locale: string, options: Intl.DateTimeFormatOptions): DateFormat {
+export function createTimestampFormat(locale: string, options: Intl.DateTimeFormatOptions): DateFormat {
   return createCachedFormat(locale, options, value => value)
 }
 

@@ -12,11 +12,11 @@ export function toFriendlyError(error: unknown): string {
     return error.message.startsWith(TIMEOUT) ? error.message : NO_CONNECTION
   }
   if (error.name === 'QuotaExceededError') return STORAGE_FULL
-  return translateApiErrorMessage(readErrorText(error, UNKNOWN))
+  return translateApiErrorMessage(getErrorMessage(error, UNKNOWN))
 }
 
 /** True if a text from `toFriendlyError` only says that the server hasn't responded. */
-export function tellsOfNoReply(text: string): boolean {
+export function isNoResponseMessage(text: string): boolean {
   return text === NO_CONNECTION || text.startsWith(TIMEOUT)
 }
 
@@ -26,6 +26,6 @@ function hasNoReply(error: Error): boolean {
 }
 
 /** Returns the message of an error, or `fallback` if it has none. Plugins can fail without a message. */
-export function readErrorText(error: unknown, fallback: string): string {
+export function getErrorMessage(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message.trim()) || fallback
 }

@@ -5,7 +5,7 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 }
 
 /** True unless the value is null or undefined. Older servers leave out fields that newer ones set to null. */
-export function isGiven<Value>(value: Value): value is NonNullable<Value> {
+export function isDefined<Value>(value: Value): value is NonNullable<Value> {
   return value !== null && value !== undefined
 }
 

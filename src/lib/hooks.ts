@@ -46,7 +46,7 @@ export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFo
  * loses the focus. The browser reports a change after every digit, so the first digit would already open
  * another day.
  */
-export function onDateChosen(scope: ParentNode, hook: string, handler: (date: string) => void): void {
+export function onDateSelected(scope: ParentNode, hook: string, handler: (date: string) => void): void {
   let isTyped = false
   let isWaiting = false
   const finish = (field: HTMLInputElement): void => {
@@ -79,7 +79,7 @@ let renderedHooks: ReadonlySet<string> | null = null
  * screens that aren't open. Finding all attributes in the markup first is faster than searching the page for
  * each of them.
  */
-export function bindPage(page: Markup, bind: () => void): void {
+export function bindScreens(page: Markup, bind: () => void): void {
   renderedHooks = new Set(page.toString().match(/data-[a-z0-9-]+/g))
   try {
     bind()

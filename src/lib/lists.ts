@@ -11,11 +11,11 @@ export function groupBy<Item>(items: readonly Item[], readKey: (item: Item) => s
 }
 
 /** Keeps one item for each id: the last one, at the position of the first one. */
-export function keepOnePerId<Item extends { id: string }>(items: readonly Item[]): Item[] {
+export function uniqueById<Item extends { id: string }>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [item.id, item])).values()]
 }
 
 /** Keeps only one of several items with the same content. */
-export function keepDifferent<Item>(items: readonly Item[]): Item[] {
+export function uniqueByContent<Item>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [JSON.stringify(item), item])).values()]
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { html, setMarkup } from './markup'
-import { checkNumberFields, type NumberRange, numberInput } from './number-fields'
+import { type NumberRange, numberInput, validateNumberFields } from './number-fields'
 
 it.each<[string, NumberRange, string]>([
   ['', { min: 1 }, ''],
@@ -15,6 +15,6 @@ it.each<[string, NumberRange, string]>([
   ['1,2,3', { min: 0, step: 'any' }, 'A number from 0'],
 ])('validates the input "%s" in the range %j with the message "%s"', (typed, range, fault) => {
   setMarkup(document.body, html`<input ${numberInput(range)} value="${typed}">`)
-  checkNumberFields(document)
+  validateNumberFields(document)
   expect(document.querySelector('input')?.validationMessage).toBe(fault)
 })

@@ -23,14 +23,14 @@ export function numberInput({ max, min, step = 1 }: NumberRange): Markup {
  * Sets the validation message of each number field. Call this before checking whether a form is valid,
  * because the browser itself doesn't validate these fields.
  */
-export function checkNumberFields(scope: ParentNode): void {
+export function validateNumberFields(scope: ParentNode): void {
   for (const field of scope.querySelectorAll<HTMLInputElement>('[data-number]')) checkNumberField(field)
 }
 
 /**
  * Validates a number field while the user types, and all fields of a form when one of its buttons is pressed.
  */
-export function listenToNumberFields(page: Document): void {
+export function bindNumberFieldValidation(page: Document): void {
   const listen = (event: string, check: (target: HTMLElement) => void): void =>
     page.addEventListener(event, ({ target }) => target instanceof HTMLElement && check(target), {
       capture: true,
@@ -47,7 +47,7 @@ export function listenToNumberFields(page: Document): void {
   // Pressing Enter in a field also causes a click on the submit button.
   listen('click', target => {
     const form = target.closest('button')?.form
-    if (form) checkNumberFields(form)
+    if (form) validateNumberFields(form)
   })
 }
 

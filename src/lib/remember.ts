@@ -4,7 +4,7 @@ import { cachePerTimeZone } from './time-zone'
  * Returns a function that caches its result for each object. The result stays valid because records in the
  * state are never changed in place. The cache is cleared when the time zone changes.
  */
-export function remember<Source extends object, Result>(
+export function memoize<Source extends object, Result>(
   compute: (source: Source) => Result,
 ): (source: Source) => Result {
   const getCache = cachePerTimeZone(() => new WeakMap<Source, { result: Result }>())
@@ -20,10 +20,10 @@ export function remember<Source extends object, Result>(
 }
 
 /**
- * Like `remember`, for results that also depend on other values. `key` must contain all of these values. Each
+ * Like `memoize`, for results that also depend on other values. `key` must contain all of these values. Each
  * object keeps its newest results, up to `limit`.
  */
-export function rememberVariants<Source extends object, Result>(
+export function memoizeVariants<Source extends object, Result>(
   limit: number,
 ): (source: Source, key: string, compute: () => Result) => Result {
   const getCache = cachePerTimeZone(() => new WeakMap<Source, Map<string, { result: Result }>>())

@@ -37,14 +37,14 @@ export function formatCount(count: number, ...words: [one: string, few: string, 
 }
 
 /** Shortens a text to `longest` characters, if possible at a space, and adds "…". */
-export function beginText(text: string, longest: number): string {
+export function truncateText(text: string, longest: number): string {
   if (text.length <= longest) return text
   const beginning = text.slice(0, longest)
   return `${beginning.slice(0, Math.max(beginning.lastIndexOf(' '), longest / 2))}…`
 }
 
 /** Returns the text with exactly one full stop at the end. */
-export function endSentence(text: string): string {
+export function withFullStop(text: string): string {
   return `${text.replace(/[.。]+$/, '')}.`
 }
 

@@ -10,7 +10,7 @@ function readZone(): string {
 }
 
 /** Updates the current time zone. Returns true if it has changed since the last call. */
-export function followTimeZone(): boolean {
+export function updateTimeZone(): boolean {
   const current = readZone()
   if (current === zone) return false
   zone = current

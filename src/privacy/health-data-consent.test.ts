@@ -5,8 +5,8 @@ import {
   createDefaultHealthDataConsent,
   declineHealthDataConsent,
   grantHealthDataConsent,
+  isExcludedDay,
   isHealthDataConsentGranted,
-  isKeptBack,
   loadHealthDataConsent,
   normalizeHealthDataConsent,
   removeQueuedHealthDataActions,
@@ -77,7 +77,7 @@ it.each([
 ])('%s', (_case, former, isExcluded) => {
   const declined = declineHealthDataConsent('2026-03-12T08:00:00.000Z', former)
   const consent = grantHealthDataConsent('2026-03-20T08:00:00.000Z', normalizeHealthDataConsent(declined))
-  expect(isKeptBack(consent, '2026-03-15')).toBe(isExcluded)
+  expect(isExcludedDay(consent, '2026-03-15')).toBe(isExcluded)
 })
 
 it('stores a revoked consent without empty optional fields', () => {
@@ -105,7 +105,7 @@ it('excludes the days since the first of two withdrawals, even if the terms have
   const former = normalizeHealthDataConsent({ ...second, version: '2025-01-01.v1' })
   const consent = grantHealthDataConsent('2026-03-20T08:00:00.000Z', former)
   const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14', '2026-03-19', '2026-03-20']
-  expect(days.filter(day => isKeptBack(consent, day))).toEqual(days.slice(1, -1))
+  expect(days.filter(day => isExcludedDay(consent, day))).toEqual(days.slice(1, -1))
 })
 
 it('removes only the health writes of the given user from the queue', () => {

@@ -8,8 +8,8 @@ import { todayValue } from '../lib/dates'
 import { isOneOf, isRecord } from '../lib/guards'
 import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, listKeys, readJson, writeJson } from '../storage/json-records'
-import { isHeldByWatch } from '../storage/queued-action'
-import type { HealthDataConsent, HealthDataPhone, HealthDataRefusal, UserRole } from '../types/session'
+import { isFromLinkedWatch } from '../storage/queued-action'
+import type { HealthDataConsent, HealthDataRefusal, PhoneOwnership, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { getHealthDataConsentCopy } from './consent.copy'
 
@@ -89,7 +89,7 @@ function listRefusals({
 /** Leaves out `phone` and `refusals` if they are empty. */
 function createConsent(
   decision: Partial<HealthDataConsent>,
-  phone: HealthDataPhone | undefined,
+  phone: PhoneOwnership | undefined,
   refusals: HealthDataRefusal[],
 ): HealthDataConsent {
   return {
@@ -130,7 +130,7 @@ function readRefusals(value: unknown): HealthDataRefusal[] {
  * True for a day between a refusal or withdrawal and the next consent. Such a day is read only if the athlete
  * opens it and starts a sync, never automatically.
  */
-export function isKeptBack({ refusals = [] }: HealthDataConsent, date: string): boolean {
+export function isExcludedDay({ refusals = [] }: HealthDataConsent, date: string): boolean {
   const toDay = (timestamp: string) => todayValue(new Date(timestamp))
   return refusals.some(({ from, until }) => until && toDay(from) <= date && date < toDay(until))
 }
@@ -141,7 +141,7 @@ export function loadHealthDataConsent(
   storage?: KeyValueStore,
 ): HealthDataConsent {
   if (!userId) return createDefaultHealthDataConsent()
-  return settleHealthDataPhone(userId, readConsent(getStorageKey(userId), storage), storage)
+  return withPhoneOwner(userId, readConsent(getStorageKey(userId), storage), storage)
 }
 
 const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
@@ -151,7 +151,7 @@ const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
  * Adds the phone's owner to the consent if it is missing, for example in consents from older app versions.
  * The first athlete who answers on a phone counts as its owner. Later ones are asked whose phone it is.
  */
-export function settleHealthDataPhone(
+export function withPhoneOwner(
   userId: string,
   consent: HealthDataConsent,
   storage?: KeyValueStore,
@@ -172,7 +172,7 @@ const readAnswerTime = ({ declinedAt, grantedAt }: { declinedAt?: unknown; grant
   normalizeIsoString(grantedAt ?? declinedAt)
 
 /** True if the phone's health store may contain the data of another person. */
-export function isPhoneForeign({ phone }: HealthDataConsent): boolean {
+export function isOtherUsersPhone({ phone }: HealthDataConsent): boolean {
   return phone === 'unanswered' || phone === 'borrowed'
 }
 
@@ -180,7 +180,7 @@ export function isPhoneForeign({ phone }: HealthDataConsent): boolean {
  * Explains why data from the phone's health store is not used, or returns null if it is the athlete's own
  * phone.
  */
-export function explainForeignPhone({ phone }: HealthDataConsent): string | null {
+export function explainOtherUsersPhone({ phone }: HealthDataConsent): string | null {
   if (phone === 'borrowed') return copy.phoneBorrowed
   return phone === 'unanswered' ? copy.phoneUnread : null
 }
@@ -198,7 +198,7 @@ export function saveHealthDataConsent(
   try {
     writeJson(key, normalizeHealthDataConsent(consent), storage)
   } catch (error) {
-    const isPhoneNowForeign = isPhoneForeign(consent) && !isPhoneForeign(readConsent(key, storage))
+    const isPhoneNowForeign = isOtherUsersPhone(consent) && !isOtherUsersPhone(readConsent(key, storage))
     if (isPhoneNowForeign || !isHealthDataConsentGranted(consent)) storage.removeItem(key)
     throw error
   }
@@ -218,20 +218,20 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
   return kind === 'device-health' || kind === 'device-workouts'
 }
 
-export type HealthWriteJudgement = 'allowed' | 'waiting' | 'forbidden'
+export type HealthWritePermission = 'allowed' | 'waiting' | 'forbidden'
 
 /**
  * Decides whether a queued write may be sent. Data from the phone's health store has to wait until the
  * athlete has said whose phone it is, and is forbidden on a borrowed phone. Data from a linked watch needs
  * only the consent.
  */
-export function judgeHealthWrite(
+export function getHealthWritePermission(
   consent: HealthDataConsent,
   action: Pick<PendingSyncAction, 'body' | 'kind'>,
-): HealthWriteJudgement {
+): HealthWritePermission {
   if (!isHealthDataSyncAction(action.kind)) return 'allowed'
   if (!isHealthDataConsentGranted(consent)) return 'forbidden'
-  if (!isPhoneForeign(consent) || isHeldByWatch(action)) return 'allowed'
+  if (!isOtherUsersPhone(consent) || isFromLinkedWatch(action)) return 'allowed'
   return consent.phone === 'borrowed' ? 'forbidden' : 'waiting'
 }
 
@@ -247,7 +247,7 @@ export function removeQueuedHealthDataActions(
   const remaining = queue.filter(
     action =>
       (ownerUserId && action.ownerUserId !== ownerUserId) ||
-      judgeHealthWrite(consent, action) !== 'forbidden',
+      getHealthWritePermission(consent, action) !== 'forbidden',
   )
   return { removedCount: queue.length - remaining.length, queue: remaining }
 }
@@ -257,11 +257,11 @@ export function shouldShowHealthDataOnboarding(
   role: UserRole | null | undefined,
   consent: HealthDataConsent,
 ): boolean {
-  return role === 'athlete' && (consent.status === 'not_requested' || isPhoneAsked(consent))
+  return role === 'athlete' && (consent.status === 'not_requested' || isPhoneOwnerUnknown(consent))
 }
 
 /** True if the athlete has agreed, but still has to say whose phone it is. */
-export function isPhoneAsked(consent: HealthDataConsent): boolean {
+export function isPhoneOwnerUnknown(consent: HealthDataConsent): boolean {
   return consent.phone === 'unanswered' && isHealthDataConsentGranted(consent)
 }
 

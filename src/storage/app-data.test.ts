@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../../tests/records'
-import { type DayPart, isDayRead, isTeamDayRead } from '../lib/training/day-coverage'
+import { type DayDataKind, isDayLoaded, isTeamDayLoaded } from '../lib/training/day-coverage'
 import type { CoachAthlete } from '../types/coach-review'
 import type { DeviceHealthSample } from '../types/device-health'
 import type { AppDataLoadResult, DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
@@ -148,18 +148,18 @@ describe('mergeMobileAppDataLoadResult', () => {
 
   it('marks the loaded parts of a day, but not those that failed', () => {
     const athletes = [{ athleteId: 'anna' } as CoachAthlete]
-    const isRead = (scope: Partial<DataLoadScope>, date: string, ...parts: DayPart[]) => {
+    const isRead = (scope: Partial<DataLoadScope>, date: string, ...parts: DayDataKind[]) => {
       const data = merge({}, { athletes }, { ...TEAM_LOAD, entryDate: date, ...scope })
-      return [isTeamDayRead({ data }, date, ...parts), isDayRead({ data }, 'anna', date, ...parts)]
+      return [isTeamDayLoaded({ data }, date, ...parts), isDayLoaded({ data }, 'anna', date, ...parts)]
     }
-    const all: DayPart[] = ['plans', 'execution', 'diary', 'readiness', 'devices']
+    const all: DayDataKind[] = ['plans', 'execution', 'diary', 'readiness', 'devices']
     expect(isRead({}, '2025-03-10', ...all)).toEqual([true, true])
     expect(isRead({}, '2025-03-09', 'execution', 'readiness')).toEqual([true, true])
     expect(isRead({ unavailableFields: ['readinessHistory'] }, '2025-03-10', 'readiness')[1]).toBe(false)
     // An athlete gets only the latest readiness entries and today's.
     expect(isRead(ATHLETE_LOAD, '2025-03-09', 'readiness')[1]).toBe(false)
-    expect(isTeamDayRead({ data: merge({}, {}, TEAM_LOAD) }, '2025-03-10', 'plans')).toBe(true)
-    expect(isTeamDayRead({ data: merge({}, {}) }, '2025-03-10', 'plans')).toBe(false)
+    expect(isTeamDayLoaded({ data: merge({}, {}, TEAM_LOAD) }, '2025-03-10', 'plans')).toBe(true)
+    expect(isTeamDayLoaded({ data: merge({}, {}) }, '2025-03-10', 'plans')).toBe(false)
   })
 
   it('keeps the data of athletes without a plan if the list of athletes could not be loaded', () => {

@@ -65,7 +65,7 @@ export function linkDirectWatch(
 }
 
 /** Reopens the question whose records are on the watch, so that the user can change the answer. */
-export function askAgainForDirectWatch(): void {
+export function reopenWatchOwnerQuestion(): void {
   const config = loadDirectWatchConfig()
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, wearerAskedAt: config.ownSince }, null))
 }
@@ -75,7 +75,7 @@ export function askAgainForDirectWatch(): void {
  * records from after the question count. Returns the timestamp from which the records count, or null if all
  * of them do.
  */
-export function answerForDirectWatch(isOwn: boolean): string | null {
+export function saveWatchOwnerAnswer(isOwn: boolean): string | null {
   const { wearerAskedAt = null, ownSince: former = null, ...config } = loadDirectWatchConfig()
   const ownSince = !isOwn ? wearerAskedAt : former === wearerAskedAt ? null : former
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, ownSince }, null))
@@ -83,7 +83,7 @@ export function answerForDirectWatch(isOwn: boolean): string | null {
 }
 
 /** Returns the config without the errors that occurred with the previous authentication key. */
-export function forgetDirectWatchFailures(config: DirectWatchConfig): DirectWatchConfig {
+export function withoutDirectWatchErrors(config: DirectWatchConfig): DirectWatchConfig {
   return {
     ...config,
     lastServiceError: null,

@@ -48,7 +48,7 @@ export function clearBoundFormDraft(form: HTMLFormElement): boolean {
  * It deletes the draft, unless the user has changed it since. The form may have been rendered again in the
  * meantime, so all visible forms with this draft are updated.
  */
-export function captureBoundFormDraft(form: HTMLFormElement): () => void {
+export function createDraftCleanup(form: HTMLFormElement): () => void {
   const binding = bindings.get(form)
   const sent = binding?.serialize()
   return () => {
@@ -66,7 +66,7 @@ export function captureBoundFormDraft(form: HTMLFormElement): () => void {
  * Otherwise this version would look like a change by somebody else. Call this for all forms of the record,
  * even if they have no draft.
  */
-export function renewKnownVersion(scope: FormDraftScope, version: string): void {
+export function setDraftBaseVersion(scope: FormDraftScope, version: string): void {
   const draft = loadFormDraft(scope)
   if (draft) saveFormDraft(scope, { ...draft, [BASE_VERSION_FIELD]: version })
   for (const form of document.forms) {

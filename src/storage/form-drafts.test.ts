@@ -104,7 +104,7 @@ describe('a form draft', () => {
     storage.isFull = false
     vi.advanceTimersByTime(1000)
     otherTab.saveFormDraft(EXECUTION, { notes: 'second' })
-    drafts.storeHeldFormDrafts()
+    drafts.storeMemoryFormDrafts()
     expect([READINESS, EXECUTION].map(scope => otherTab.loadFormDraft(scope)?.['notes'])).toEqual([
       'first',
       'second',

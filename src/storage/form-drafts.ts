@@ -60,7 +60,7 @@ export function saveFormDraft(
 }
 
 /** Tries again to store the drafts that are only in memory. Doesn't replace a newer draft of another tab. */
-export function storeHeldFormDrafts(storage: KeyValueStore = localStorage): void {
+export function storeMemoryFormDrafts(storage: KeyValueStore = localStorage): void {
   for (const [key, { record }] of memory) {
     const stored = readStoredRecord(key, storage)
     const isNewest = record && !(stored && stored.updatedAt > record.updatedAt)

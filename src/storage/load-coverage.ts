@@ -1,10 +1,10 @@
 import { todayValue } from '../lib/dates'
-import { type DayPart, getDayKey, getStartsKey, TEAM_KEY } from '../lib/training/day-coverage'
+import { type DayDataKind, getCompetitionsKey, getCoverageKey, TEAM_KEY } from '../lib/training/day-coverage'
 import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import { getCoveredAthleteIds, type LoadedFields } from './app-data'
 
 /** The fields that must be loaded before a part of the day counts as loaded. */
-const FIELDS_BY_PART: Partial<Record<DayPart, readonly SnapshotField[]>> = {
+const FIELDS_BY_PART: Partial<Record<DayDataKind, readonly SnapshotField[]>> = {
   plans: ['assignedPlans'],
   execution: ['executionResults'],
   diary: ['coachDiaryEntries'],
@@ -20,7 +20,7 @@ const COMPETITION_FIELDS: readonly SnapshotField[] = ['competitions', 'competiti
  * latest records, but reports only for the requested day. Coaches get the requested day and the latest
  * readiness entries.
  */
-function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefined): string[] {
+function listDays(part: DayDataKind, entryDate: string, isAthlete: boolean | undefined): string[] {
   if (part === 'plans') return ['active']
   if (!isAthlete) return part === 'readiness' ? [entryDate, todayValue()] : [entryDate]
   if (part === 'execution') return [entryDate]
@@ -38,14 +38,14 @@ export function getLoadCoverage(
 ): NonNullable<MobileDataSnapshot['trainingCoverage']> {
   if (!scope) return {}
   const { entryDate, executionDateScoped: isAthlete, unavailableFields } = scope
-  const parts = (Object.keys(FIELDS_BY_PART) as DayPart[]).filter(
+  const parts = (Object.keys(FIELDS_BY_PART) as DayDataKind[]).filter(
     part => !FIELDS_BY_PART[part]?.some(field => unavailableFields.includes(field)),
   )
   const hasStarts = !COMPETITION_FIELDS.some(field => unavailableFields.includes(field))
   const keys = [...getCoveredAthleteIds(loaded, scope)].flatMap(athleteId => [
-    ...(hasStarts ? [getStartsKey(athleteId)] : []),
+    ...(hasStarts ? [getCompetitionsKey(athleteId)] : []),
     ...parts.flatMap(part =>
-      listDays(part, entryDate, isAthlete).map(day => getDayKey(athleteId, part, day)),
+      listDays(part, entryDate, isAthlete).map(day => getCoverageKey(athleteId, part, day)),
     ),
   ])
   if (!isAthlete && !unavailableFields.includes('athletes')) keys.push(TEAM_KEY)

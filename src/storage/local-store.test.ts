@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import { makePlan } from '../../tests/records'
 import { addDays, todayValue } from '../lib/dates'
-import { getDayKey, isDayRead } from '../lib/training/day-coverage'
+import { getCoverageKey, isDayLoaded } from '../lib/training/day-coverage'
 import type { MobileSession } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import { createEmptySnapshot } from './snapshot'
@@ -183,7 +183,7 @@ describe('saveSnapshot', () => {
       readinessHistory: ofDays(past),
       historyCoverage: { anna: { complete: true, pages: [] } as never },
       trainingCoverage: Object.fromEntries(
-        days.map(day => [getDayKey('anna', 'execution', day), `${day}T23:00:00Z`]),
+        days.map(day => [getCoverageKey('anna', 'execution', day), `${day}T23:00:00Z`]),
       ),
     }
     storage.room = 20_000
@@ -204,14 +204,14 @@ describe('saveSnapshot', () => {
     // The list of active plans was loaded, and the plans of some single days.
     const slices = ['active', ...days.slice(0, 1), ...days.slice(9, 11)]
     const trainingCoverage = Object.fromEntries(
-      slices.map(slice => [getDayKey('anna', 'plans', slice), new Date().toISOString()]),
+      slices.map(slice => [getCoverageKey('anna', 'plans', slice), new Date().toISOString()]),
     )
     const assignedPlans = days.map(day => makePlan(day, day))
     storage.room = 4000
     expect(store.saveSnapshot({ ...createEmptySnapshot(), assignedPlans, trainingCoverage }, 'u1')).toBe(true)
     const data = store.loadSnapshot('u1')
     expect(data.assignedPlans.map(({ id }) => id)).toEqual(days.slice(0, 4))
-    expect(days.filter(day => isDayRead({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 4))
+    expect(days.filter(day => isDayLoaded({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 4))
   })
 
   it('stores the snapshot for one user only', async () => {

@@ -1,5 +1,5 @@
 import { normalizeApiBaseUrl } from '../config'
-import { isGiven, isRecord } from '../lib/guards'
+import { isDefined, isRecord } from '../lib/guards'
 import type { MobileSession } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import {
@@ -9,7 +9,7 @@ import {
 } from './direct-watch-config'
 import { deleteDirectWatchFileContents } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
-import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
+import { isFromLinkedWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { loadSignedInUserId, readUser, SESSION_KEY } from './signed-in-user'
 import { saveWithPriority, trySave } from './store-first'
@@ -85,7 +85,7 @@ export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
 /** Returns the queued writes of all users of this phone. */
 export function loadQueue(): PendingSyncAction[] {
   const stored = readJson(QUEUE_KEY, null)
-  const queue = Array.isArray(stored) ? stored.map(readQueuedAction).filter(isGiven) : []
+  const queue = Array.isArray(stored) ? stored.map(readQueuedAction).filter(isDefined) : []
   return queue.filter(({ id }) => !removedWriteIds.has(id))
 }
 
@@ -103,7 +103,7 @@ export function saveQueue(queue: readonly PendingSyncAction[]): PendingSyncActio
   if (isKept(kept)) return kept
   kept = kept.map(action => withoutRereadableSamples(action) ?? action)
   while (!isKept(kept)) {
-    const day = kept.find(isHeldByWatch)
+    const day = kept.find(isFromLinkedWatch)
     if (day) kept = kept.filter(action => action !== day)
     else if (saveWithPriority(QUEUE_KEY, JSON.stringify(kept))) break
     else throw new Error(QUEUE_NOT_STORED_MESSAGE)

@@ -1,6 +1,6 @@
 /** Functions for merging loaded data into the snapshot. A load replaces only the records that it covers. */
 import { todayValue } from '../lib/dates'
-import { remember } from '../lib/remember'
+import { memoize } from '../lib/remember'
 import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
@@ -56,7 +56,7 @@ export function createResultDateLookup(
     trainingDate ?? planLists.map(plans => daysById(plans).get(assignedPlanId)).find(day => day !== undefined)
 }
 
-const daysById = remember(
+const daysById = memoize(
   (plans: readonly AssignedPlan[]) => new Map([...plans].reverse().map(({ id, day }) => [id, day.dayDate])),
 )
 

@@ -1,4 +1,4 @@
-import { keepOnePerId } from '../lib/lists'
+import { uniqueById } from '../lib/lists'
 import { isCurrentAssignedPlan } from '../lib/training/plans/current-plan'
 import type { AssignedPlanHistoryPage, HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
 import { invalidateChangedAdaptation } from './partitions'
@@ -38,7 +38,7 @@ export function mergeAssignedPlanHistoryPage(
     ...current,
     savedAt: loadedAt,
     assignedPlans: [...current.assignedPlans.filter(plan => !moved.has(plan.id)), ...unfinished],
-    assignedPlanHistory: keepOnePerId([...current.assignedPlanHistory, ...elapsed]).filter(
+    assignedPlanHistory: uniqueById([...current.assignedPlanHistory, ...elapsed]).filter(
       plan => !coverage.complete || plan.athleteId !== athleteId || confirmed.has(plan.id),
     ),
     historyCoverage: { ...current.historyCoverage, [athleteId]: coverage },

@@ -25,7 +25,7 @@ export function deleteQueuedSamples(storage: KeyValueStore = localStorage): void
  * True for data from a linked watch. The watch keeps it until the server has stored it, so the data can be
  * read again.
  */
-export const isHeldByWatch = (action: unknown): boolean =>
+export const isFromLinkedWatch = (action: unknown): boolean =>
   isRecord(action) && isRecord(action['body']) && action['body']['provider'] === 'direct-watch'
 
 type Sendable = Pick<PendingSyncAction, 'id' | 'kind' | 'endpoint' | 'body'> & Record<string, unknown>

@@ -1,4 +1,4 @@
-import { answerInTime, PLUGIN_READ_TIMEOUT_MS, PluginTimeout } from '../integrations/plugin-call'
+import { callWithTimeout, PLUGIN_READ_TIMEOUT_MS, PluginTimeout } from '../integrations/plugin-call'
 import { shellPlatform, shellPlugin } from '../integrations/shell'
 import { isRecord } from '../lib/guards'
 
@@ -39,7 +39,7 @@ export async function writeProtectedValue(slot: ProtectedSlot, value: string | n
 }
 
 function callPlugin(call: () => Promise<unknown>): Promise<unknown> {
-  return answerInTime(call, PLUGIN_READ_TIMEOUT_MS, 'Защищённое хранилище телефона не ответило.')
+  return callWithTimeout(call, PLUGIN_READ_TIMEOUT_MS, 'Защищённое хранилище телефона не ответило.')
 }
 
 function findSecureStore(): SecureStorePlugin | null {

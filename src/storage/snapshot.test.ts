@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../../tests/records'
-import { areWorkoutsUnread, noteUnreadWorkouts } from '../lib/device-health/day/unread-workouts'
+import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/unread-workouts'
 import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthSample } from '../types/device-health'
 import type { NutritionDay } from '../types/nutrition'
@@ -85,14 +85,14 @@ describe('compactSnapshotForStorage', () => {
       deviceHealthSamples: [...days, { ...sample(3, 1), metric: 'steps' as 'stress' }],
       deviceHealthSummaries: [
         makeSummary({ rawPayload: { steps: 5000, queryErrors: [] } }),
-        noteUnreadWorkouts(makeSummary({ rawPayload: null })),
+        markWorkoutsMissing(makeSummary({ rawPayload: null })),
       ],
       deviceWorkouts: [makeWorkout({ samples: makeWorkoutSamples(3), rawPayload: { files: [] } })],
     })
     expect(compact.deviceHealthSamples.length).toBeLessThanOrEqual(6000)
     expect(compact.deviceHealthSamples.at(-1)).toEqual({ ...sample(1, 2499), rawPayload: null })
     expect(compact.deviceHealthSummaries[0]).toEqual(makeSummary({ rawPayload: { steps: 5000 } }))
-    expect(compact.deviceHealthSummaries.map(areWorkoutsUnread)).toEqual([false, true])
+    expect(compact.deviceHealthSummaries.map(areWorkoutsMissing)).toEqual([false, true])
     expect(compact.deviceWorkouts).toEqual([makeWorkout()])
   })
 

@@ -1,11 +1,11 @@
 import { compareText } from '../lib/compare-text'
 import { addDays, todayValue } from '../lib/dates'
-import { areWorkoutsUnread, noteUnreadWorkouts } from '../lib/device-health/day/unread-workouts'
+import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/unread-workouts'
 import {
   takeNewestDeviceHealthSamples,
   takeNewestDeviceWorkouts,
 } from '../lib/device-health/merge/device-health-upserts'
-import { keepOnePerId } from '../lib/lists'
+import { uniqueById } from '../lib/lists'
 import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
@@ -79,7 +79,7 @@ export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): Mobil
   return {
     ...valid,
     assignedPlans,
-    assignedPlanHistory: keepOnePerId(elapsedPlans).map(normalizeAssignedSessionProjection),
+    assignedPlanHistory: uniqueById(elapsedPlans).map(normalizeAssignedSessionProjection),
     coachAiReviews: takeNewestCoachAiReviews(valid.coachAiReviews),
     deviceWorkoutLinks: valid.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
     deviceWorkouts: takeNewestDeviceWorkouts(valid.deviceWorkouts),
@@ -156,7 +156,7 @@ function pickShownRawFields(day: DeviceHealthDailySummary): RawHealthPayload | n
     return typeof fact === 'number' || typeof fact === 'string' ? [[name, fact] as const] : []
   })
   const kept = { rawPayload: facts.length > 0 ? Object.fromEntries(facts) : null }
-  return (areWorkoutsUnread(day) ? noteUnreadWorkouts(kept) : kept).rawPayload
+  return (areWorkoutsMissing(day) ? markWorkoutsMissing(kept) : kept).rawPayload
 }
 
 function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload: null } {

@@ -12,7 +12,7 @@ export type Validator = (value: unknown) => boolean
  */
 const knownValidRecords = new WeakMap<Validator, WeakSet<object>>()
 
-export function keepSound<Item extends object>(items: readonly Item[], isValid: Validator): Item[] {
+export function filterValid<Item extends object>(items: readonly Item[], isValid: Validator): Item[] {
   if (!Array.isArray(items)) return []
   const known = knownValidRecords.get(isValid) ?? new WeakSet()
   knownValidRecords.set(isValid, known)

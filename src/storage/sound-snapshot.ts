@@ -23,7 +23,7 @@ import type {
   TrainingLoadEstimate,
 } from '../types/training'
 import { removeInvalidNutrition } from './nutrition/sound-day'
-import { hasFields, isListOf, isMissingOr, isText, keepSound } from './sound-fields'
+import { filterValid, hasFields, isListOf, isMissingOr, isText } from './sound-fields'
 
 /**
  * Returns the snapshot without invalid records. Stored records may be damaged or come from another app
@@ -35,26 +35,26 @@ export function removeInvalidRecords(snapshot: MobileDataSnapshot): MobileDataSn
   return {
     savedAt: isText(savedAt) ? savedAt : null,
     adaptedPlan: isAdaptedPlan(adaptedPlan) ? adaptedPlan : null,
-    athletes: keepSound(snapshot.athletes, isAthlete),
-    assignedPlans: keepSound(snapshot.assignedPlans, isPlan),
-    assignedPlanHistory: keepSound(snapshot.assignedPlanHistory, isPlan),
-    coachAiReviews: keepSound(snapshot.coachAiReviews, isReview),
-    coachDiaryEntries: keepSound(snapshot.coachDiaryEntries, isDiaryEntry),
-    competitions: keepSound(snapshot.competitions, isCompetition),
-    competitionPlans: keepSound(snapshot.competitionPlans, isCompetition),
-    deviceHealthSummaries: keepSound(snapshot.deviceHealthSummaries, isSummary),
-    deviceHealthSamples: keepSound(snapshot.deviceHealthSamples, isSample),
-    deviceWorkoutLinks: keepSound(snapshot.deviceWorkoutLinks, isWorkoutLink),
-    deviceWorkouts: keepSound(snapshot.deviceWorkouts, isWorkout),
+    athletes: filterValid(snapshot.athletes, isAthlete),
+    assignedPlans: filterValid(snapshot.assignedPlans, isPlan),
+    assignedPlanHistory: filterValid(snapshot.assignedPlanHistory, isPlan),
+    coachAiReviews: filterValid(snapshot.coachAiReviews, isReview),
+    coachDiaryEntries: filterValid(snapshot.coachDiaryEntries, isDiaryEntry),
+    competitions: filterValid(snapshot.competitions, isCompetition),
+    competitionPlans: filterValid(snapshot.competitionPlans, isCompetition),
+    deviceHealthSummaries: filterValid(snapshot.deviceHealthSummaries, isSummary),
+    deviceHealthSamples: filterValid(snapshot.deviceHealthSamples, isSample),
+    deviceWorkoutLinks: filterValid(snapshot.deviceWorkoutLinks, isWorkoutLink),
+    deviceWorkouts: filterValid(snapshot.deviceWorkouts, isWorkout),
     readinessEntry: isReadinessEntry(readinessEntry) ? readinessEntry : null,
-    readinessHistory: keepSound(snapshot.readinessHistory, isReadinessEntry),
-    executionResults: keepSound(snapshot.executionResults, isExecutionResult),
+    readinessHistory: filterValid(snapshot.readinessHistory, isReadinessEntry),
+    executionResults: filterValid(snapshot.executionResults, isExecutionResult),
     nutrition: removeInvalidNutrition(nutrition),
     todaysNutrition: removeInvalidNutrition(todaysNutrition),
     ...(isRecord(trainingCoverage) && { trainingCoverage: filterEntries(trainingCoverage, isText) }),
     ...(isRecord(historyCoverage) && { historyCoverage: filterEntries(historyCoverage, isHistoryCoverage) }),
     ...(Array.isArray(prescriptionChanges) && {
-      prescriptionChanges: keepSound(prescriptionChanges, isPrescriptionChange),
+      prescriptionChanges: filterValid(prescriptionChanges, isPrescriptionChange),
     }),
     ...(typeof prescriptionChangesUnavailable === 'boolean' && { prescriptionChangesUnavailable }),
   }

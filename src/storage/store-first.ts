@@ -3,7 +3,7 @@ import type { MobileDataSnapshot } from '../types/snapshot'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import { type KeyValueStore, listKeys } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
-import { deleteQueuedSamples, isHeldByWatch, QUEUE_KEY } from './queued-action'
+import { deleteQueuedSamples, isFromLinkedWatch, QUEUE_KEY } from './queued-action'
 import { createEmptySnapshot } from './snapshot'
 import { SNAPSHOT_KEY } from './stored-snapshot'
 import { SNAPSHOT_REDUCTIONS } from './thin-snapshot'
@@ -23,7 +23,7 @@ const EVICTION_STEPS: readonly ((storage: KeyValueStore) => void)[] = [
   storage => {
     const queue: unknown = JSON.parse(storage.getItem(QUEUE_KEY) ?? 'null')
     if (!Array.isArray(queue)) return
-    storage.setItem(QUEUE_KEY, JSON.stringify(queue.filter(action => !isHeldByWatch(action))))
+    storage.setItem(QUEUE_KEY, JSON.stringify(queue.filter(action => !isFromLinkedWatch(action))))
   },
   storage => reduceStoredSnapshot(storage, copy => ({ ...copy, coachAiReviews: [] })),
   ...SNAPSHOT_REDUCTIONS.map(reduce => (storage: KeyValueStore) => reduceStoredSnapshot(storage, reduce)),

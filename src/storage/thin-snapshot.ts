@@ -1,5 +1,5 @@
 import { addDays, todayValue } from '../lib/dates'
-import { forgetReads, narrowActivePlans } from '../lib/training/day-coverage'
+import { limitPlanCoverage, removeCoverage } from '../lib/training/day-coverage'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
 import { createResultDateLookup } from './partitions'
@@ -19,7 +19,7 @@ export const SNAPSHOT_REDUCTIONS: readonly ((copy: MobileDataSnapshot) => Mobile
     deviceHealthSamples: [],
     deviceWorkouts: [],
     deviceWorkoutLinks: [],
-    trainingCoverage: forgetReads(copy.trainingCoverage, part => part === 'devices' || part === 'links'),
+    trainingCoverage: removeCoverage(copy.trainingCoverage, part => part === 'devices' || part === 'links'),
   }),
   copy => keepLastDays(copy, 14),
   copy => keepLastDays(copy, 7),
@@ -31,11 +31,11 @@ function keepNextPlans(copy: MobileDataSnapshot, count: number): MobileDataSnaps
   const days = Array.from({ length: count }, (_, index) => addDays(todayValue(), index))
   const end = addDays(todayValue(), count)
   // Removes the entries of all later days, including those that were loaded separately.
-  const coverage = forgetReads(copy.trainingCoverage, (part, date) => part === 'plans' && date >= end)
+  const coverage = removeCoverage(copy.trainingCoverage, (part, date) => part === 'plans' && date >= end)
   return {
     ...copy,
     assignedPlans: copy.assignedPlans.filter(({ day }) => day.dayDate < end),
-    trainingCoverage: narrowActivePlans(coverage, days),
+    trainingCoverage: limitPlanCoverage(coverage, days),
   }
 }
 
@@ -58,6 +58,6 @@ function keepLastDays(copy: MobileDataSnapshot, days: number): MobileDataSnapsho
     executionResults: copy.executionResults.filter(result => (getDate(result) ?? '') >= first),
     readinessHistory: copy.readinessHistory.filter(isKept),
     historyCoverage: Object.fromEntries(histories),
-    trainingCoverage: forgetReads(copy.trainingCoverage, (_part, date) => date !== '' && date < first),
+    trainingCoverage: removeCoverage(copy.trainingCoverage, (_part, date) => date !== '' && date < first),
   }
 }

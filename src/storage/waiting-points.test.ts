@@ -5,7 +5,7 @@ import { createPendingAction } from '../sync/pending-action'
 import { enqueueActions } from '../sync/queue-changes'
 import type { DeviceWorkout } from '../types/device-health'
 import { loadQueue } from './local-store'
-import { areWorkoutPointsLeftOut, unpackQueuedPoints } from './waiting-points'
+import { areWorkoutSamplesMissing, unpackQueuedSamples } from './waiting-points'
 
 const SECONDS = 7200
 const SAMPLES = makeWorkoutSamples(SECONDS).map((sample, second) => ({
@@ -22,7 +22,7 @@ const createWrite = (workouts: DeviceWorkout[], provider = 'apple-health') => {
 }
 const report = createPendingAction('execution', { notes: 'x'.repeat(60_000) }, 'anna', 'athlete')
 const loadQueuedWorkouts = () =>
-  loadQueue().flatMap(action => (unpackQueuedPoints(action).body['workouts'] as DeviceWorkout[]) ?? [])
+  loadQueue().flatMap(action => (unpackQueuedSamples(action).body['workouts'] as DeviceWorkout[]) ?? [])
 
 beforeEach(() => {
   storage.clear()
@@ -43,7 +43,7 @@ it('removes samples to make room for a report, and marks the workout', () => {
   expect(loadQueue().map(({ kind }) => kind)).toEqual(['device-workouts', 'execution'])
   const [stored] = loadQueuedWorkouts()
   expect(stored).toMatchObject({ activeCalories: 680, samples: [] })
-  expect(stored && areWorkoutPointsLeftOut(stored)).toBe(true)
+  expect(stored && areWorkoutSamplesMissing(stored)).toBe(true)
 })
 
 it('removes GPS positions that older app versions have stored', () => {

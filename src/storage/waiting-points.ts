@@ -3,7 +3,7 @@
  * for hours. If the storage is full, samples that can be read again from the phone's health store are
  * removed. The workout is marked then, and its day is read again later.
  */
-import { getSentPoints } from '../lib/device-health/workouts/sent-points'
+import { prepareSamplesForSending } from '../lib/device-health/workouts/sent-points'
 import { isRecord } from '../lib/guards'
 import type { DeviceWorkout, DeviceWorkoutSample } from '../types/device-health'
 
@@ -26,14 +26,14 @@ const SAMPLES_MISSING_FIELD = 'pointsLeftOut'
  * True if the samples were removed and have not been read again yet. The mark alone doesn't say this, because
  * the server keeps it when the samples have arrived.
  */
-export const areWorkoutPointsLeftOut = ({ rawPayload, sampleCount, samples }: DeviceWorkout): boolean =>
+export const areWorkoutSamplesMissing = ({ rawPayload, sampleCount, samples }: DeviceWorkout): boolean =>
   rawPayload?.[SAMPLES_MISSING_FIELD] === true && !sampleCount && samples.length === 0
 
 /**
  * Returns a `rawPayload` that contains only the mark for removed samples, or null if no samples are missing.
  */
 export const pickMissingSamplesMark = (workout: DeviceWorkout): DeviceWorkout['rawPayload'] =>
-  areWorkoutPointsLeftOut(workout) ? { [SAMPLES_MISSING_FIELD]: true } : null
+  areWorkoutSamplesMissing(workout) ? { [SAMPLES_MISSING_FIELD]: true } : null
 
 /** Packs the samples of a write before it is stored in the queue. */
 export function packQueuedSamples<Action>(action: Action): Action {
@@ -43,10 +43,10 @@ export function packQueuedSamples<Action>(action: Action): Action {
 }
 
 /** Unpacks the samples of a queued write. Also removes GPS positions, which older app versions stored. */
-export function unpackQueuedPoints<Action>(action: Action): Action {
+export function unpackQueuedSamples<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
     isRecord(workout['samples'])
-      ? { ...workout, samples: getSentPoints(unpackSamples(workout['samples'])) }
+      ? { ...workout, samples: prepareSamplesForSending(unpackSamples(workout['samples'])) }
       : workout,
   )
 }

@@ -1,4 +1,4 @@
-import { markKey } from '../lib/direct-watch/key-mark'
+import { hashWatchKey } from '../lib/direct-watch/key-mark'
 import { isRecord } from '../lib/guards'
 import type { DirectWatchConfig } from '../types/device-health'
 import { readJson, tryToStore, writeJson } from './json-records'
@@ -9,7 +9,7 @@ const WEARERS_KEY = 'kaldrin.mobile.directWatchWearers'
  * The user who linked a watch last. Records from before `ownSince` belong to somebody else. Null means that
  * all records are the user's own.
  */
-export interface WatchWearer {
+export interface WatchOwner {
   userId: string
   ownSince: string | null
   /** A hash of the authentication key that the watch accepted last, or null if it has accepted none yet. */
@@ -20,7 +20,7 @@ export interface WatchWearer {
  * Returns null if the user has never said whose records are on the watch, or if another user has linked it
  * since.
  */
-export function recallWatchWearer(deviceId: string, userId: string | undefined): WatchWearer | null {
+export function loadWatchOwner(deviceId: string, userId: string | undefined): WatchOwner | null {
   const wearer = loadWearers()[deviceId.toLowerCase()]
   if (!isRecord(wearer) || userId === undefined || wearer['userId'] !== userId) return null
   const [ownSince, keyMark] = [wearer['ownSince'], wearer['keyMark']].map(text =>
@@ -30,19 +30,19 @@ export function recallWatchWearer(deviceId: string, userId: string | undefined):
 }
 
 /** Does nothing if the storage is full. The user is asked again then. */
-export function rememberWatchWearer(deviceId: string, wearer: WatchWearer): void {
+export function saveWatchOwner(deviceId: string, wearer: WatchOwner): void {
   tryToStore(() => writeJson(WEARERS_KEY, { ...loadWearers(), [deviceId.toLowerCase()]: wearer }))
 }
 
 /** Stores that the watch has accepted this authentication key while it was linked by this user. */
-export function rememberWatchKey(
+export function saveAcceptedWatchKey(
   deviceId: string,
   authKeyHex: string,
-  wearer: Omit<WatchWearer, 'keyMark'>,
+  wearer: Omit<WatchOwner, 'keyMark'>,
 ): void {
-  const keyMark = markKey(authKeyHex)
-  const known = recallWatchWearer(deviceId, wearer.userId)
-  if (known?.keyMark !== keyMark) rememberWatchWearer(deviceId, { ...(known ?? wearer), keyMark })
+  const keyMark = hashWatchKey(authKeyHex)
+  const known = loadWatchOwner(deviceId, wearer.userId)
+  if (known?.keyMark !== keyMark) saveWatchOwner(deviceId, { ...(known ?? wearer), keyMark })
 }
 
 /**
@@ -50,12 +50,12 @@ export function rememberWatchKey(
  * is necessary if the user has never answered it, or if the watch has a new authentication key: it was linked
  * to another phone then, and somebody else may have worn it.
  */
-export function settleWatchWearer(
-  known: WatchWearer | null,
+export function getWatchOwnerFields(
+  known: WatchOwner | null,
   authKeyHex: string | null,
 ): Pick<DirectWatchConfig, 'ownSince' | 'wearerAskedAt'> {
   const { keyMark = null, ownSince = null } = known ?? {}
-  const isOtherKey = authKeyHex !== null && keyMark !== null && markKey(authKeyHex) !== keyMark
+  const isOtherKey = authKeyHex !== null && keyMark !== null && hashWatchKey(authKeyHex) !== keyMark
   return { ownSince, wearerAskedAt: known && !isOtherKey ? null : new Date().toISOString() }
 }
 

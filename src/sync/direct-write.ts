@@ -18,7 +18,7 @@ import {
  * `send` may be called late, after a queued write of the same record, so it must check again that the user is
  * still signed in and still consents. `unsent` contains all writes of the same save that are not sent yet.
  */
-export async function writeDirectly<Result>(
+export async function sendDirectly<Result>(
   action: PendingSyncAction,
   send: () => Promise<Result>,
   unsent: readonly PendingSyncAction[] = [action],

@@ -1,6 +1,6 @@
 import type { MobileApiClient } from '../api/client'
 import { groupBy } from '../lib/lists'
-import { type HealthWriteJudgement, isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { type HealthWritePermission, isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findConflict, sendWithRevisionRetry } from './late-writes'
@@ -8,7 +8,7 @@ import { FlushOutcomes } from './pass-outcomes'
 import { countFinishedDirectWrites, hasDirectWriteSince, hasPendingDirectWrite } from './record-turns'
 import { getLockKey, getWriteGroupKey, hasNewerWrite } from './related-writes'
 import { getOutcomeWithoutRequest, normalizePendingAction } from './send-action'
-import { ServerDays } from './server-days'
+import { ServerDayRecords } from './server-days'
 import { deleteDeliveredWrites } from './under-way'
 import { withEarlierParts } from './waiting-parts'
 
@@ -17,7 +17,7 @@ export interface SyncFlushOptions {
    * Whether health data may be sent. A function is called before each write, because the user can change the
    * consent at any moment. If this is missing, health data stays in the queue.
    */
-  healthDataConsentGranted?: boolean | ((write: PendingSyncAction) => HealthWriteJudgement)
+  healthDataConsentGranted?: boolean | ((write: PendingSyncAction) => HealthWritePermission)
   healthDataOnly?: boolean
   /** Stops the flush if it returns false, for example after a sign-out. */
   isCurrent?: () => boolean
@@ -25,7 +25,7 @@ export interface SyncFlushOptions {
    * Applies outcomes to the local data. Called several times, each time only with the outcomes since the
    * previous call.
    */
-  enter?: (answered: SyncFlushResult) => void
+  applyOutcomes?: (answered: SyncFlushResult) => void
   /** Saves the outcomes each time the server has responded to this many writes. */
   storeAfter?: number
   now?: number
@@ -61,11 +61,11 @@ async function flushSyncQueueOnce(
   ownerUserRole: string,
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
-  const { enter, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
+  const { applyOutcomes, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
   const { storeAfter = DEFAULT_STORE_AFTER } = options
   const directWriteCount = countFinishedDirectWrites()
-  const outcomes = new FlushOutcomes(enter)
-  let days = new ServerDays(client)
+  const outcomes = new FlushOutcomes(applyOutcomes)
+  let days = new ServerDayRecords(client)
   let responseCount = 0
   for (const { id } of sortFailedLast(loadQueue())) {
     if (isCurrent?.() === false) break
@@ -103,7 +103,7 @@ async function flushSyncQueueOnce(
     // The user decides about all of them together.
     if (outcome.type === 'conflict') continue
     responseCount += 1
-    if (responseCount % storeAfter === 0 && outcomes.save()) days = new ServerDays(client)
+    if (responseCount % storeAfter === 0 && outcomes.save()) days = new ServerDayRecords(client)
   }
   return outcomes.finish()
 }
@@ -111,7 +111,7 @@ async function flushSyncQueueOnce(
 function getPermission(
   action: PendingSyncAction,
   granted: SyncFlushOptions['healthDataConsentGranted'],
-): HealthWriteJudgement {
+): HealthWritePermission {
   if (granted === true || !isHealthDataSyncAction(action.kind)) return 'allowed'
   if (typeof granted === 'function') return granted(action)
   return granted === false ? 'forbidden' : 'waiting'

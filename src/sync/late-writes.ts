@@ -2,14 +2,14 @@ import type { MobileApiClient } from '../api/client'
 import { MobileApiError } from '../api/request'
 import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { isContactStop, writeRestriction } from '../lib/diary/read-pain'
+import { isContactStop, serializeRestriction } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
 import type { BaseRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
-import { getRecordKey, getWritesAskedTogether, hasNewerWrite } from './related-writes'
-import { findNewerRecord, findRecord, findUnreadReport, isSameReport } from './replaced-records'
+import { getRecordKey, hasNewerWrite, listWritesDecidedTogether } from './related-writes'
+import { findNewerRecord, findRecord, findReportWithUnreadPain, isSameReport } from './replaced-records'
 import { createConflict, getFailureOutcome, sendAction, type WriteOutcome } from './send-action'
-import { ServerDays } from './server-days'
+import { ServerDayRecords } from './server-days'
 
 /**
  * Statuses with which a server may refuse to return the record. The write is then sent without a conflict
@@ -25,7 +25,7 @@ const STATUSES_WITHOUT_CHECK = new Set<number | null>([400, 403, 404, 422])
 export async function findConflict(
   action: PendingSyncAction,
   base: BaseRecord,
-  days: ServerDays,
+  days: ServerDayRecords,
   now: number,
 ): Promise<WriteOutcome | null> {
   // An order to stop contact training must not wait for a decision.
@@ -34,7 +34,7 @@ export async function findConflict(
     const records = await days.fetchRecords(action, base)
     const queue = loadQueue()
     // A write that is not sent can't overwrite anything on the server.
-    const writes = getWritesAskedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
+    const writes = listWritesDecidedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
     const newerRecords = writes.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
     const record = findRecord(records, action, base.athleteId)
     const fetchReports = () => days.fetchReportsOfSession(action, base)
@@ -71,21 +71,24 @@ async function mustReportPain(
 
 /** Returns the reported pain or restriction in a form that can be compared, or '' if there is none. */
 const getPainText = (notes: unknown): string =>
-  writeRestriction(parseAthleteSessionDiary(notes)?.restriction ?? null)
+  serializeRestriction(parseAthleteSessionDiary(notes)?.restriction ?? null)
 
 /**
  * Fetches the report to which a coach responds. Returns it if it contains pain or a restriction that the coach
  * has not read, and null otherwise. Call this before sending the response without the queue.
  */
-export async function askForUnreadReport(
+export async function fetchReportWithUnreadPain(
   client: Pick<MobileApiClient, 'request'>,
   payload: CoachDiaryPayload,
 ): Promise<ExecutionResult | null> {
   const response = parseCoachDiaryResponse(payload.notes)
   if (!response || isContactStop(response)) return null
   try {
-    const executionResults = await new ServerDays(client).readReports(payload.athleteId, payload.entryDate)
-    return findUnreadReport({ executionResults }, { ...payload })
+    const executionResults = await new ServerDayRecords(client).fetchReports(
+      payload.athleteId,
+      payload.entryDate,
+    )
+    return findReportWithUnreadPain({ executionResults }, { ...payload })
   } catch (error) {
     if (isCheckRefused(error)) return null
     throw error
@@ -103,13 +106,13 @@ function isCheckRefused(error: unknown): boolean {
 export async function sendWithRevisionRetry(
   client: Pick<MobileApiClient, 'request'>,
   action: PendingSyncAction,
-  days: ServerDays,
+  days: ServerDayRecords,
   now: number,
 ): Promise<WriteOutcome> {
   const outcome = await sendAction(client, action, now)
   if (outcome.next?.lastStatusCode !== 409) return outcome
   try {
-    const renewed = await renewReport(action, days)
+    const renewed = await rebaseReport(action, days)
     if (!renewed) return outcome
     if (renewed.status === 'invalid') return { ...outcome, next: renewed }
     return { ...(await sendAction(client, renewed, now)), action }
@@ -123,9 +126,9 @@ export async function sendWithRevisionRetry(
  * the session is cancelled, the returned report is invalid and stays in the queue until the coach restores the
  * session. Returns null if the report was refused for another reason.
  */
-export async function renewReport(
+export async function rebaseReport(
   action: PendingSyncAction,
-  days: ServerDays,
+  days: ServerDayRecords,
 ): Promise<PendingSyncAction | null> {
   const { body, idempotencyKey, kind, known } = action
   const session = kind === 'execution' && known ? await days.fetchSession(action, known) : null

@@ -18,7 +18,7 @@ export class FlushOutcomes {
   /** How many of the outcomes are applied to the stored queue. */
   #savedCount = 0
 
-  constructor(private readonly enter: ((answered: SyncFlushResult) => void) | undefined) {}
+  constructor(private readonly applyOutcomes: ((answered: SyncFlushResult) => void) | undefined) {}
 
   add(outcome: WriteOutcome): void {
     this.#outcomes.push(outcome)
@@ -48,7 +48,7 @@ export class FlushOutcomes {
   #applyNewOutcomes(): void {
     const newOutcomes = this.#outcomes.slice(this.#appliedCount)
     this.#appliedCount = this.#outcomes.length
-    if (newOutcomes.length > 0) this.enter?.(summarize(newOutcomes, this.#getNewQueue()))
+    if (newOutcomes.length > 0) this.applyOutcomes?.(summarize(newOutcomes, this.#getNewQueue()))
   }
 
   #saveQueue(): PendingSyncAction[] {

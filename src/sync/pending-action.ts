@@ -1,5 +1,5 @@
 import { path } from '../api/paths'
-import { isStillAhead } from '../integrations/health-sync-reliability'
+import { isWaitingForRetry } from '../integrations/health-sync-reliability'
 import { createId } from '../lib/ids'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
@@ -55,5 +55,5 @@ export function isPendingSyncActionDue(
   { nextAttemptAt }: Pick<PendingSyncAction, 'nextAttemptAt'>,
   now = Date.now(),
 ): boolean {
-  return !isStillAhead(nextAttemptAt, now)
+  return !isWaitingForRetry(nextAttemptAt, now)
 }

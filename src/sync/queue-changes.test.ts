@@ -5,7 +5,7 @@ import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/re
 import { serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
-import { queueInterruptedWrites, writeDirectly } from './direct-write'
+import { queueInterruptedWrites, sendDirectly } from './direct-write'
 import { flushSyncQueue, type SyncFlushOptions } from './flush'
 import { createPendingAction } from './pending-action'
 import {
@@ -253,7 +253,7 @@ describe('flushSyncQueue', () => {
     const delayed = createDelayedResponse()
     const responses = days.slice(0, 12).map((_, index) => (index === 4 ? fail(422) : accept))
     const flushing = flush(clientWith(...responses, delayed.respond), {
-      enter: ({ syncedCount }) => applied.push([syncedCount, loadQueue().length]),
+      applyOutcomes: ({ syncedCount }) => applied.push([syncedCount, loadQueue().length]),
     })
     await vi.waitFor(() => expect(loadQueue()).toHaveLength(4))
     // Nine accepted writes and a refused one were applied while all 13 writes were still in the queue.
@@ -330,7 +330,7 @@ describe('flushSyncQueue', () => {
     enqueueAction(older)
     const serverDay = createDelayedResponse()
     const flushing = flushSyncQueue(clientWith(serverDay.respond), 'u1', 'coach', {})
-    await writeDirectly(createResponse(), async () => 'accepted')
+    await sendDirectly(createResponse(), async () => 'accepted')
     serverDay.resolve({ entries: [], results: [] })
     expect(await flushing).toMatchObject({ syncedCount: 0, queue: [older] })
   })
@@ -355,7 +355,7 @@ it('keeps a coach response that is refused while a newer one is in flight', asyn
   })
   const first = createResponse('2026-03-11T07:00:00.000Z')
   enqueueAction(first)
-  await writeDirectly(createResponse('2026-03-11T07:05:00.000Z'), async () =>
+  await sendDirectly(createResponse('2026-03-11T07:05:00.000Z'), async () =>
     saveQueue([{ ...first, status: 'invalid' }]),
   )
   expect(loadQueue()).toHaveLength(1)
@@ -365,7 +365,7 @@ describe('several writes of one record', () => {
   it('removes older writes from the queue if a newer one is accepted directly', async () => {
     const [older, refused, otherDay] = [readiness(1), readiness(2), readiness(3, '2026-03-10')]
     enqueueActions([older, { ...refused, status: 'invalid' }, otherDay])
-    await writeDirectly(readiness(4), async () => 'accepted')
+    await sendDirectly(readiness(4), async () => 'accepted')
     const client = clientWith(accept)
     expect((await flush(client)).queue).toEqual([])
     expect(client.sentKeys).toEqual([otherDay.idempotencyKey])
@@ -375,7 +375,7 @@ describe('several writes of one record', () => {
     vi.useFakeTimers({ now: NOW })
     const [older, newer] = [readiness(1), { ...readiness(2), createdAt: '2026-03-11T07:05:00.000Z' }]
     enqueueAction(newer)
-    await writeDirectly({ ...older, createdAt: '2026-03-11T07:00:00.000Z' }, async () => 'accepted')
+    await sendDirectly({ ...older, createdAt: '2026-03-11T07:00:00.000Z' }, async () => 'accepted')
     expect(loadQueue()).toEqual([newer])
   })
 
@@ -394,7 +394,7 @@ describe('several writes of one record', () => {
   it('removes the copies that a second tab queues while a direct write is in flight', async () => {
     const [older, sent] = [readiness(1), readiness(2)]
     storeInFlightWrites([{ ...older, createdAt: '2026-03-11T07:00:00.000Z' }])
-    await writeDirectly(
+    await sendDirectly(
       { ...sent, known: { athleteId: 'a1', day: '2026-03-11', version: null } },
       async () => {
         queueInterruptedWrites()
@@ -408,7 +408,7 @@ describe('several writes of one record', () => {
     const [older, otherDay] = [readiness(1), readiness(3, '2026-03-10')]
     enqueueAction(older)
     storage.isFull = true
-    expect(await writeDirectly(readiness(4), async () => 'accepted')).toBe('accepted')
+    expect(await sendDirectly(readiness(4), async () => 'accepted')).toBe('accepted')
     storage.isFull = false
     enqueueAction(otherDay)
     const client = clientWith(accept)
@@ -430,7 +430,7 @@ describe('several writes of one record', () => {
       { ...healthDay(), status: 'invalid' },
       { ...readiness(1), status: 'invalid' },
     ])
-    await writeDirectly(healthDay(), async () => 'accepted')
+    await sendDirectly(healthDay(), async () => 'accepted')
     enqueueAction(readiness(2))
     expect((await flush(clientWith(accept))).queue).toEqual([])
   })
@@ -446,9 +446,9 @@ describe('several writes of one record', () => {
         workouts: ids.map(sourceWorkoutId => ({ sourceWorkoutId })),
       })
     enqueueAction({ ...day('morning', 'evening'), status: 'invalid' })
-    await writeDirectly(day('evening'), async () => 'accepted')
+    await sendDirectly(day('evening'), async () => 'accepted')
     expect(loadQueue()).toHaveLength(remainingCount)
-    await writeDirectly(day('evening', 'morning'), async () => 'accepted')
+    await sendDirectly(day('evening', 'morning'), async () => 'accepted')
     expect(loadQueue()).toEqual([])
   })
 
@@ -486,7 +486,7 @@ describe('several writes of one record', () => {
     const flushing = flush(client)
     const direct = createDelayedResponse()
     const send = vi.fn(direct.respond)
-    const directWrite = writeDirectly(healthDay(), send)
+    const directWrite = sendDirectly(healthDay(), send)
     await Promise.resolve()
     expect(send).not.toHaveBeenCalled()
     queued.resolve(undefined)
@@ -540,7 +540,7 @@ describe('the stored queue', () => {
     const known = { athleteId: 'a1', day: '2026-03-11', version: null }
     const sent = { ...readiness(1), known }
     const response = createDelayedResponse()
-    const writing = writeDirectly(sent, response.respond)
+    const writing = sendDirectly(sent, response.respond)
     queueInterruptedWrites()
     expect(loadQueue()).toEqual([sent])
     response.resolve(undefined)
@@ -566,7 +566,7 @@ describe('the stored queue', () => {
   })
 
   it.each([
-    ['directly', (write: PendingSyncAction) => writeDirectly(write, async () => 'accepted')],
+    ['directly', (write: PendingSyncAction) => sendDirectly(write, async () => 'accepted')],
     ['from the queue', (write: PendingSyncAction) => flush(clientWith(accept), void enqueueAction(write))],
   ])('does not get an interrupted write that is older than one accepted %s', async (_, send) => {
     vi.useFakeTimers({ now: NOW })

@@ -4,9 +4,9 @@ import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
 import {
   getHealthSyncQueueIdentity,
-  getWritesAskedTogether,
   isOlderThan,
   isSupersededBy,
+  listWritesDecidedTogether,
 } from './related-writes'
 import { deleteInFlightWrites } from './under-way'
 
@@ -50,7 +50,7 @@ export function retryQueuedAction(id: string, ownerUserId: string, role: string 
   const action = queue.find(queued => queued.id === id && queued.ownerUserId === ownerUserId)
   if (!action || !canSubmitSyncAction(role, action.kind)) return false
   if (action.status === 'invalid' && !action.isSessionCancelled) return false
-  const retried = action.isSessionCancelled ? getWritesAskedTogether(queue, action) : [action]
+  const retried = action.isSessionCancelled ? listWritesDecidedTogether(queue, action) : [action]
   const withPendingStatus = ({ isSessionCancelled: _, ...queued }: PendingSyncAction): PendingSyncAction => ({
     ...queued,
     nextAttemptAt: null,
@@ -70,7 +70,7 @@ export function discardInvalidQueuedAction(id: string, ownerUserId: string): boo
     queued => queued.id === id && queued.ownerUserId === ownerUserId && queued.status === 'invalid',
   )
   if (!action) return false
-  const discarded = getWritesAskedTogether(queue, action)
+  const discarded = listWritesDecidedTogether(queue, action)
   saveQueue(queue.filter(queued => !discarded.includes(queued)))
   return true
 }

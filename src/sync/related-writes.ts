@@ -6,9 +6,9 @@
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isContactStop } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
-import { isSaidAgain } from '../lib/training/starts/result-parts'
+import { isCoveredByLaterPart } from '../lib/training/starts/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
-import { isHeldByWatch } from '../storage/queued-action'
+import { isFromLinkedWatch } from '../storage/queued-action'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
@@ -98,9 +98,9 @@ export function isDeliveredBy(write: PendingSyncAction, accepted: PendingSyncAct
  * before.
  */
 function isContainedIn(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
-  if (accepted.kind === 'competition-result') return isSaidAgain(queued.body, accepted.body)
+  if (accepted.kind === 'competition-result') return isCoveredByLaterPart(queued.body, accepted.body)
   // The data of pending writes was merged into the newer write. A watch returns everything that the server lacks.
-  if (queued.status !== 'invalid' || isHeldByWatch(queued)) return true
+  if (queued.status !== 'invalid' || isFromLinkedWatch(queued)) return true
   const acceptedIds = listWorkoutIds(accepted.body)
   return listWorkoutIds(queued.body).every(id => acceptedIds.includes(id))
 }
@@ -128,7 +128,7 @@ function isResponseToSameReport(first: PendingSyncAction, second: PendingSyncAct
  * Returns the writes about which the user decides together with this one: the reports of the same training
  * session that have the same status. Other writes are returned alone.
  */
-export function getWritesAskedTogether(
+export function listWritesDecidedTogether(
   queue: readonly PendingSyncAction[],
   action: PendingSyncAction,
 ): PendingSyncAction[] {
@@ -145,7 +145,7 @@ export function getWritesAskedTogether(
 }
 
 /** Returns the pending writes that have the same record key as a new write with this body. */
-export function listWaitingWrites(
+export function listPendingWritesOfRecord(
   queue: readonly PendingSyncAction[],
   kind: SyncActionKind,
   body: object,

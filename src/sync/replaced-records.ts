@@ -1,10 +1,10 @@
 import { compareText } from '../lib/compare-text'
 import { isSameSessionNote } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse, serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { hasReadPain, isContactStop } from '../lib/diary/read-pain'
+import { isContactStop, isPainReadByCoach } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
-import { isSameCheckIn } from '../lib/readiness/readiness-form'
+import { isSameReadinessEntry } from '../lib/readiness/readiness-form'
 import { findSessionOfBlock } from '../lib/training/plans/session-cancellation'
 import { listReports } from '../lib/training/report/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
@@ -26,7 +26,7 @@ export type DayRecords = Pick<
  * Adds the base version to a new write: the version of its record in the current snapshot. Returns the write
  * unchanged if it replaces no record.
  */
-export function withKnownRecord(
+export function withBaseRecord(
   state: HasSnapshot & { session: Pick<MobileSession, 'user'> },
   action: PendingSyncAction,
 ): PendingSyncAction {
@@ -105,7 +105,7 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
     case 'execution':
       return { result: getExecutionResultForBlock({ data }, planId, String(body['assignedBlockId'])) }
     case 'coach-diary': {
-      const report = findUnreadReport(data, body)
+      const report = findReportWithUnreadPain(data, body)
       if (report) return { result: report }
       const blockIds = body['assignedBlockIds']
       const isResponseToReport = (entry: CoachDiaryEntry) =>
@@ -127,7 +127,7 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
  * Returns the report to which a coach responds if it contains pain or a restriction that the coach has not
  * read, and null otherwise.
  */
-export function findUnreadReport(
+export function findReportWithUnreadPain(
   { executionResults }: Pick<DayRecords, 'executionResults'>,
   { assignedBlockIds, assignedPlanId, notes }: Body,
 ): ExecutionResult | null {
@@ -139,7 +139,7 @@ export function findUnreadReport(
       Array.isArray(assignedBlockIds) &&
       assignedBlockIds.includes(result.assignedBlockId))
   const [newest] = listReports(executionResults.filter(isOfSession))
-  return newest && !hasReadPain(response, newest.diary) ? newest.result : null
+  return newest && !isPainReadByCoach(response, newest.diary) ? newest.result : null
 }
 
 /**
@@ -152,7 +152,7 @@ function getVersion({ result, entry, coachEntry }: ServerRecord): string | null 
 }
 
 function hasSameContent({ result, entry, coachEntry }: ServerRecord, { body }: Write): boolean {
-  if (entry) return isSameCheckIn(body, entry)
+  if (entry) return isSameReadinessEntry(body, entry)
   if (result) return isSameReport(body, result)
   return isSameResponse(coachEntry?.notes, body['notes'])
 }
@@ -173,8 +173,8 @@ export function isSameReport(body: Body, result: ExecutionResult): boolean {
   const saved = new Map((result.exerciseResults ?? []).map(row => [row.assignedExerciseId, row]))
   return (
     isSameSessionNote(String(body['notes']), result.notes) &&
-    hasSameFigures(body, result) &&
-    rows.every(row => hasSameFigures(row, saved.get(String(row['assignedExerciseId']))))
+    hasSameValues(body, result) &&
+    rows.every(row => hasSameValues(row, saved.get(String(row['assignedExerciseId']))))
   )
 }
 
@@ -187,7 +187,7 @@ const RESULT_FIELDS = [
   'rpe',
 ] as const
 
-export function hasSameFigures(
+export function hasSameValues(
   typed: Body,
   saved: Pick<ExecutionResult, (typeof RESULT_FIELDS)[number]> | undefined,
 ): boolean {

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { endInTime, MobileApiError } from '../api/request'
+import { MobileApiError, withTimeout } from '../api/request'
 import { getHealthSyncRetryDelayMs } from '../integrations/health-sync-reliability'
 import { isRecord } from '../lib/guards'
 import {
@@ -8,9 +8,9 @@ import {
   isPermanentPermissionError,
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
-import { type HealthWriteJudgement, isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { type HealthWritePermission, isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
-import { unpackQueuedPoints } from '../storage/waiting-points'
+import { unpackQueuedSamples } from '../storage/waiting-points'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
@@ -42,7 +42,7 @@ export function normalizePendingAction(action: PendingSyncAction): PendingSyncAc
 /** Returns null if the write can be sent, and otherwise the outcome that it has without being sent. */
 export function getOutcomeWithoutRequest(
   action: PendingSyncAction,
-  permission: HealthWriteJudgement,
+  permission: HealthWritePermission,
   now: number,
 ): WriteOutcome | null {
   const { kind, ownerUserRole, status } = action
@@ -70,12 +70,12 @@ export async function sendAction(
 }
 
 function sendRequest(client: Pick<MobileApiClient, 'request'>, action: PendingSyncAction): Promise<unknown> {
-  const { endpoint, method, body, idempotencyKey } = unpackQueuedPoints(action)
-  return endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
+  const { endpoint, method, body, idempotencyKey } = unpackQueuedSamples(action)
+  return withTimeout(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
 }
 
 function readAcceptedRecord({ kind, body }: PendingSyncAction, response: unknown): ServerRecord {
-  if (kind === 'execution') return { result: readExecutionResult(response, body) }
+  if (kind === 'execution') return { result: readExecutionResultOrThrow(response, body) }
   const entry = isRecord(response) ? response['entry'] : null
   if (kind === 'readiness' && isReadinessEntry(entry)) return { entry }
   if (kind === 'coach-diary' && isDiaryEntry(entry)) return { coachEntry: entry }
@@ -86,7 +86,10 @@ function readAcceptedRecord({ kind, body }: PendingSyncAction, response: unknown
  * Returns the stored report from the response. Throws if the response doesn't contain it, because then nobody
  * knows whether the server has stored the report.
  */
-export function readExecutionResult(response: unknown, body: PendingSyncAction['body']): ExecutionResult {
+export function readExecutionResultOrThrow(
+  response: unknown,
+  body: PendingSyncAction['body'],
+): ExecutionResult {
   const result = isRecord(response) ? response['result'] : null
   if (isResultOf(body, result)) return result
   throw new MobileApiError(

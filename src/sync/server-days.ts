@@ -1,7 +1,7 @@
 import { readList, readPlans, readRecord } from '../api/answers'
 import type { MobileApiClient } from '../api/client'
 import { path, withQuery } from '../api/paths'
-import { endInTime } from '../api/request'
+import { withTimeout } from '../api/request'
 import { getPlanSessionsWithHistory } from '../lib/training/plans/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
 import type { BaseRecord, PendingSyncAction } from '../types/sync'
@@ -19,7 +19,7 @@ const NO_RECORDS: DayRecords = {
  * Fetches the current records of a day from the server, to compare them with a write before it is sent. Sends
  * each request only one time: create a new instance to see later changes.
  */
-export class ServerDays {
+export class ServerDayRecords {
   readonly #responses = new Map<string, Promise<unknown>>()
 
   constructor(private readonly client: Pick<MobileApiClient, 'request'>) {}
@@ -39,7 +39,7 @@ export class ServerDays {
     }
     const [diary, reports] = await Promise.all([
       this.#fetch('/coach/diary', { athleteId, entryDate: day }),
-      this.readReports(athleteId, day),
+      this.fetchReports(athleteId, day),
     ])
     return {
       ...NO_RECORDS,
@@ -49,7 +49,7 @@ export class ServerDays {
   }
 
   /** Fetches an athlete's reports of the day. Only a coach may do this. */
-  async readReports(athleteId: string, day: string): Promise<ExecutionResult[]> {
+  async fetchReports(athleteId: string, day: string): Promise<ExecutionResult[]> {
     const address = path`/coach/athletes/${athleteId}/execution`
     const response = await this.#fetch(address, { scope: 'all', entryDate: day })
     return readList<ExecutionResult>(response, 'results').filter(isExecutionResult)
@@ -58,7 +58,7 @@ export class ServerDays {
   /** Fetches the training session to which a report belongs, even if it is cancelled. */
   async fetchSession({ body }: PendingSyncAction, base: BaseRecord): Promise<AssignedSession | null> {
     const { athleteId, day, sessionId } = base
-    const plan = (await this.readPlans(athleteId, day)).find(({ id }) => id === body['assignedPlanId'])
+    const plan = (await this.fetchPlans(athleteId, day)).find(({ id }) => id === body['assignedPlanId'])
     const sessions = plan ? getPlanSessionsWithHistory(plan) : []
     return sessions.find(({ id }) => id === sessionId) ?? null
   }
@@ -70,13 +70,13 @@ export class ServerDays {
     return executionResults.filter(result => session?.blocks.some(({ id }) => id === result.assignedBlockId))
   }
 
-  async readPlans(athleteId: string, day: string): Promise<AssignedPlan[]> {
+  async fetchPlans(athleteId: string, day: string): Promise<AssignedPlan[]> {
     return readPlans(await this.#fetch('/plans/assigned', { scope: 'all', athleteId, entryDate: day }))
   }
 
   #fetch(path: string, query: Record<string, string>): Promise<unknown> {
     const address = withQuery(path, query)
-    const response = this.#responses.get(address) ?? endInTime(this.client.request(address))
+    const response = this.#responses.get(address) ?? withTimeout(this.client.request(address))
     this.#responses.set(address, response)
     return response
   }

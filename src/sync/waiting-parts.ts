@@ -1,18 +1,18 @@
-import { isSaidAgain, joinParts } from '../lib/training/starts/result-parts'
+import { isCoveredByLaterPart, mergeResultParts } from '../lib/training/starts/result-parts'
 import type { PendingSyncAction } from '../types/sync'
-import { listWaitingWrites } from './related-writes'
+import { listPendingWritesOfRecord } from './related-writes'
 
 /**
  * Returns a competition result with the values of its earlier parts that are still pending. A coach can enter
  * the weight on one day and the place on the next.
  */
-export function withWaitingParts<Result extends object>(
+export function withPendingParts<Result extends object>(
   queue: readonly PendingSyncAction[],
   result: Result,
   ownerUserId: string | null,
 ): Result {
-  const pending = listWaitingWrites(queue, 'competition-result', result, ownerUserId)
-  return joinParts(
+  const pending = listPendingWritesOfRecord(queue, 'competition-result', result, ownerUserId)
+  return mergeResultParts(
     pending.map(part => part.body),
     result,
   )
@@ -27,9 +27,9 @@ export function withEarlierParts(
   newest: PendingSyncAction,
 ): PendingSyncAction {
   if (newest.kind !== 'competition-result') return newest
-  const body = withWaitingParts(queue, newest.body, newest.ownerUserId)
+  const body = withPendingParts(queue, newest.body, newest.ownerUserId)
   // With the old key, the server could take the write for a repeat and ignore the added values.
-  return isSaidAgain(body, newest.body)
+  return isCoveredByLaterPart(body, newest.body)
     ? newest
     : { ...newest, body, idempotencyKey: `${newest.idempotencyKey}:whole` }
 }

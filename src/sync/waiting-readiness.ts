@@ -8,7 +8,7 @@ interface HasQueue {
 }
 
 /** Returns the newest pending readiness entry of the signed-in user for this day. */
-export function findWaitingReadiness({ queue, session }: HasQueue, day: string): PendingSyncAction | null {
+export function findPendingReadiness({ queue, session }: HasQueue, day: string): PendingSyncAction | null {
   const { id = null, role = null } = session.user ?? {}
   const pending = getPendingQueueItems(queue, id, role).filter(
     ({ body, kind }) => kind === 'readiness' && body['entryDate'] === day,

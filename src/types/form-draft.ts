@@ -26,7 +26,7 @@ export interface FormDraftScope {
 export type FormDraftFields = Record<string, string | boolean>
 
 /** The unsaved input of a form. */
-export interface TypedForm {
+export interface UnsavedFormInput {
   fields: FormDraftFields
   /** The version of the record that the form showed when the user began to type. */
   version: string | null

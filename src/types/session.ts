@@ -36,7 +36,7 @@ export interface HealthDataConsent {
   rawExternalAiAllowed: boolean
   purposes: string[]
   /** Whose health data the phone contains. Missing in a browser, and until the athlete has answered. */
-  phone?: HealthDataPhone
+  phone?: PhoneOwnership
   /** Periods without consent. After a revocation, the current period is stored in `revokedAt` instead. */
   refusals?: HealthDataRefusal[]
 }
@@ -45,7 +45,7 @@ export interface HealthDataConsent {
  * Whose data the phone's health store contains. The first athlete who answers on a phone counts as its owner
  * ("first"). Athletes who answer later are asked whether the phone is their own.
  */
-export type HealthDataPhone = 'first' | 'unanswered' | 'own' | 'borrowed'
+export type PhoneOwnership = 'first' | 'unanswered' | 'own' | 'borrowed'
 
 export interface HealthDataRefusal {
   from: string

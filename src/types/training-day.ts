@@ -97,7 +97,7 @@ export interface CoachDaySummary {
 }
 
 /** A `CoachDaySummary` in which `answeredBlockCount`, `completion` and `loadSource` may be missing. */
-export type CoachDayFigures = Partial<CoachDaySummary> &
+export type PartialCoachDaySummary = Partial<CoachDaySummary> &
   Omit<CoachDaySummary, 'answeredBlockCount' | 'completion' | 'loadSource'>
 
 export interface CoachDayExerciseRow {

@@ -8,7 +8,7 @@ export interface PrescriptionTargets {
 }
 
 /** The values that the athlete achieved in a block or an exercise. */
-export interface ActualFigures {
+export interface ActualValues {
   setsCompleted: number | null
   repsCompleted: number | null
   weightKg: number | null
@@ -117,7 +117,7 @@ export interface TrainingLoadEstimate {
   external: TrainingExternalLoad
 }
 
-export interface ExerciseResult extends ActualFigures {
+export interface ExerciseResult extends ActualValues {
   id: string
   executionResultId: string
   athleteId: string
@@ -129,7 +129,7 @@ export interface ExerciseResult extends ActualFigures {
   updatedAt: string
 }
 
-export type ExecutionCorrectionField = 'completed' | 'notes' | keyof ActualFigures
+export type ExecutionCorrectionField = 'completed' | 'notes' | keyof ActualValues
 
 export type ExecutionCorrectionValues = Partial<
   Record<ExecutionCorrectionField, string | number | boolean | null>
@@ -145,7 +145,7 @@ export interface ExecutionCorrection {
 }
 
 /** The report of what was done in one plan block. There is one record for each plan and block. */
-export interface ExecutionResult extends ActualFigures {
+export interface ExecutionResult extends ActualValues {
   id: string
   athleteId: string
   assignedPlanId: string
@@ -164,14 +164,14 @@ export interface ExecutionResult extends ActualFigures {
   completedAt: string | null
 }
 
-export interface ExecutionExercisePayload extends ActualFigures {
+export interface ExecutionExercisePayload extends ActualValues {
   assignedExerciseId: string
   completed: boolean
   notes: string
 }
 
 /** The report of one plan block as it is sent or queued. */
-export interface ExecutionPayload extends ActualFigures {
+export interface ExecutionPayload extends ActualValues {
   assignedBlockId: string
   assignedPlanId: string
   expectedSessionStatusRevision?: number
@@ -181,7 +181,7 @@ export interface ExecutionPayload extends ActualFigures {
 }
 
 /** A coach's correction of a saved report. It replaces all values of the report. */
-export interface ExecutionCorrectionPayload extends ActualFigures {
+export interface ExecutionCorrectionPayload extends ActualValues {
   completed: boolean
   notes: string
   correctionReason: string

@@ -166,7 +166,7 @@ export class FaultedPhone {
   }
 
   async #write(kind: WriteKind, day: number, isNeverTaken: boolean): Promise<void> {
-    const { createPendingAction, enqueueAction, withKnownRecord, writeDirectly } = this.#app
+    const { createPendingAction, enqueueAction, withBaseRecord, sendDirectly } = this.#app
     const { MobileApiClient, MobileApiError } = this.#app
     const operation = kind === 'device-health' ? 'health sync' : 'save'
     const account = this.accounts[this.#accountName]
@@ -175,8 +175,8 @@ export class FaultedPhone {
 
     const value = this.#type(day, subject)
     const copy = this.#copies[this.#accountName]
-    const action = withKnownRecord(
-      copy.state as Parameters<typeof withKnownRecord>[0],
+    const action = withBaseRecord(
+      copy.state as Parameters<typeof withBaseRecord>[0],
       createPendingAction(toActionKind(kind), buildBody(kind, value), user.id, user.role),
     )
     // A block that still waits in the queue takes no second report.
@@ -210,7 +210,7 @@ export class FaultedPhone {
 
     this.#running.add(operation)
     try {
-      const answer = await writeDirectly(action, async () => {
+      const answer = await sendDirectly(action, async () => {
         if (!isCurrent()) throw new MobileApiError('Вход или согласие изменились', 401)
         const { endpoint, method, body, idempotencyKey } = action
         const client = new MobileApiClient(ADDRESS, token)
@@ -240,7 +240,7 @@ export class FaultedPhone {
         healthDataOnly,
         isCurrent: () => this.#signIn === signIn,
         storeAfter,
-        enter: answered => {
+        applyOutcomes: answered => {
           if (this.#storage.isClosed) return
           copy.learn({
             executionResults: answered.executionAcknowledgements.map(({ result }) => result),

@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { type RecordedWorkout, recordDay } from '../../phone/health-days'
+import { createRecordedDay, type RecordedWorkout } from '../../phone/health-days'
 import type { PhonePlatform } from '../../phone/phone'
 import type { WristWatch } from '../../phone/wrist-watch'
 import type { ServerApp } from '../../server/app'
@@ -182,7 +182,7 @@ export class TrainingWeek {
     const isAskedFor = (day: string) => this.#begunOn !== null && day >= this.#begunOn
     return days.filter(isAskedFor).flatMap(day => {
       const held = workouts.filter(({ entryDate }) => entryDate === day)
-      const { workouts: trainings } = recordDay(day, new Date(`${day}T23:59:00`), this.#monday)
+      const { workouts: trainings } = createRecordedDay(day, new Date(`${day}T23:59:00`), this.#monday)
       const refusal = this.#refusals.find(({ from, to }) => isKeptBack(day, from, to))
       if (refusal) {
         const mayBeThere = this.#askedFor.has(day) || day === todayValue(new Date(refusal.from))

@@ -1,7 +1,7 @@
-import { readFiles } from '../../phone/watch-reading'
+import { buildFileProbe } from '../../phone/watch-reading'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { buildDirectWatchDailySyncPayload } from '../../src/integrations/direct-watch/day-payload'
-import { collectDirectWatchReadingEntryDates } from '../../src/integrations/direct-watch/inventory'
+import { collectDirectWatchProbeEntryDates } from '../../src/integrations/direct-watch/inventory'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/device-health'
 import type { ServerRecords } from './server-records'
 
@@ -10,8 +10,8 @@ import type { ServerRecords } from './server-records'
  * once and unharmed.
  */
 export function compareWithWholeReading(watch: WristWatch, records: ServerRecords): string[] {
-  const reading = { ...readFiles(watch, watch.writtenFiles), authKeyStatus: 'valid' }
-  return collectDirectWatchReadingEntryDates(reading).flatMap(date => {
+  const reading = { ...buildFileProbe(watch, watch.writtenFiles), authKeyStatus: 'valid' }
+  return collectDirectWatchProbeEntryDates(reading).flatMap(date => {
     const { summary, workouts } = buildDirectWatchDailySyncPayload(date, reading)
     const held = records.summaries.find(({ entryDate }) => entryDate === date)
     if (!held) return [`The server has nothing of ${date}`]

@@ -1,4 +1,4 @@
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import type { HeartRateSummary, OxygenSaturationSummary } from '../../types/device-health'
 import { getDirectWatchSampleEntryDate, getDirectWatchSamplesForEntryDate } from './entry-dates'
 import { parseDirectWatchFreestyleV3WorkoutSamples } from './freestyle-samples'
@@ -170,4 +170,4 @@ const pickPositiveNumber = (...values: Value[]): number | null =>
   values.find(isMeaningfulDirectWatchNumber) ?? null
 
 const isStressValue = (value: Value): value is number =>
-  isGiven(value) && Number.isFinite(value) && value >= 0
+  isDefined(value) && Number.isFinite(value) && value >= 0

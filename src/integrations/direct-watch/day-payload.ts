@@ -1,5 +1,5 @@
-import { sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
-import { isGiven } from '../../lib/guards'
+import { getWorkoutTotals } from '../../lib/device-health/workouts/one-training'
+import { isDefined } from '../../lib/guards'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import {
@@ -64,9 +64,9 @@ export function buildDirectWatchDailySyncPayload(
     sleep: buildDirectWatchSleepSummary(sleepPackets),
     heartRate: buildDirectWatchHeartRateSummary(dailySummary, sampleStats),
     oxygenSaturation: buildDirectWatchOxygenSummary(dailySummary, sampleStats),
-    workout: sumUpWorkouts(workouts.workouts),
+    workout: getWorkoutTotals(workouts.workouts),
   }
-  if (!dailySummary && !Object.values(values).some(isGiven)) throw new Error(NO_VALUES_MESSAGE)
+  if (!dailySummary && !Object.values(values).some(isDefined)) throw new Error(NO_VALUES_MESSAGE)
 
   return {
     ackFileIds: collectDirectWatchAckFileIds(probe, dayPackets),
@@ -127,7 +127,7 @@ export function buildDirectWatchRawPayload(
     vitality: dailySummary?.activityVitality ?? null,
     minuteSampleCount: sampleStats.sampleCount,
     sleepStageCount: maxDirectWatchNumber(dayPackets.map(packet => packet.sleepStageCount)),
-    sleepIsAwake: dayPackets.map(packet => packet.sleepIsAwake).find(isGiven) ?? null,
+    sleepIsAwake: dayPackets.map(packet => packet.sleepIsAwake).find(isDefined) ?? null,
     files: dayPackets.slice(0, MAX_RAW_PAYLOAD_FILES).map(packet => ({
       ...buildDirectWatchFileMetadata(packet),
       sleepDurationMinutes: packet.sleepDurationMinutes ?? null,
@@ -140,6 +140,6 @@ function getStepsSource(
   dailySummary: DirectWatchDecryptedPacket | null,
   { steps }: DirectWatchSampleStats,
 ): string | null {
-  if (isGiven(dailySummary?.activitySteps)) return 'daily-summary'
+  if (isDefined(dailySummary?.activitySteps)) return 'daily-summary'
   return steps === null ? null : 'minute-details-partial'
 }

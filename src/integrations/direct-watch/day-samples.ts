@@ -1,5 +1,5 @@
 import { compareText } from '../../lib/compare-text'
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceHealthSample } from '../../types/device-health'
 import { getDirectWatchSamplesForEntryDate } from './entry-dates'
@@ -37,7 +37,7 @@ function addDirectWatchSample(
   sampleWithoutValue: Omit<DeviceHealthSample, 'value'>,
   value: number | null | undefined,
 ): void {
-  if (!isGiven(value)) return
+  if (!isDefined(value)) return
   const key = `${sampleWithoutValue.metric}:${sampleWithoutValue.sampledAt}`
   const isMeasured = sampleWithoutValue.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
   if (isMeasured || !samples.has(key)) samples.set(key, { ...sampleWithoutValue, value })

@@ -2,9 +2,9 @@ import {
   getDirectWatchActivityEntryDate,
   getDirectWatchTimestampEntryDate,
 } from '../../lib/direct-watch/file-dates'
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
-import { remember } from '../../lib/remember'
+import { memoize } from '../../lib/remember'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,
@@ -22,7 +22,7 @@ export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample,
 /**
  * Groups the samples of a packet by date. Caches the result, because it is needed for each of up to 30 dates.
  */
-const groupSamplesByEntryDate = remember(
+const groupSamplesByEntryDate = memoize(
   ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) => {
     const days = groupBy(activitySamples, sample => getDirectWatchSampleEntryDate(sample, activityFile) ?? '')
     days.delete('')
@@ -44,7 +44,7 @@ export const hasDirectWatchSampleForEntryDate = (
 export const getDirectWatchTimestampMs = (file: File): number => Date.parse(file?.timestamp ?? '') || 0
 
 export const isDirectWatchSleepFile = (file: File): boolean =>
-  isGiven(file?.subtype) && SLEEP_SUBTYPES.includes(file.subtype)
+  isDefined(file?.subtype) && SLEEP_SUBTYPES.includes(file.subtype)
 
 /** True for a file with day samples: heart rate, SpO2, steps and stress, measured all day long. */
 export const isDirectWatchDayDetailFile = (file: File): boolean =>
@@ -81,15 +81,15 @@ export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, e
  * Returns the dates that would lack data without this file. The file is acknowledged when the server has all
  * of them, so a date without a measurement must not be included: the file might stay on the watch forever.
  */
-export const listDirectWatchDataDates = remember((packet: DirectWatchDecryptedPacket): string[] => {
+export const listDirectWatchDataDates = memoize((packet: DirectWatchDecryptedPacket): string[] => {
   const { activityFile } = packet
   const days = [...groupSamplesByEntryDate(packet)]
     .filter(([, samples]) => samples.some(hasMeasurement))
     .map(([entryDate]) => entryDate)
   const hasOnlyDaySamples = isDirectWatchDayDetailFile(activityFile) && days.length > 0
   const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
-  return [...new Set(hasOnlyDaySamples ? days : [ownDate, ...days])].filter(isGiven).sort()
+  return [...new Set(hasOnlyDaySamples ? days : [ownDate, ...days])].filter(isDefined).sort()
 })
 
 const hasMeasurement = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>
-  isGiven(stress) || [heartRate, spo2, steps].some(isMeaningfulDirectWatchNumber)
+  isDefined(stress) || [heartRate, spo2, steps].some(isMeaningfulDirectWatchNumber)

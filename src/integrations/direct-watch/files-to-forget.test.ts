@@ -14,7 +14,7 @@ import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
-  findDirectWatchFilesToForget,
+  listDirectWatchFilesToAcknowledge,
   markDirectWatchRawCacheAcked,
   markDirectWatchRawCacheDelivered,
 } from './raw-cache'
@@ -48,7 +48,7 @@ function markDelivered({ summary, workouts }: DirectWatchDailySyncPayload): void
 }
 
 const listFilesToAcknowledge = (deviceId = WATCH) =>
-  findDirectWatchFilesToForget(deviceId)
+  listDirectWatchFilesToAcknowledge(deviceId)
     .flatMap(({ fileIds }) => fileIds)
     .sort()
 

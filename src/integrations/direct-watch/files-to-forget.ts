@@ -1,4 +1,4 @@
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { getDirectWatchFileKey } from './packets'
 import type { DirectWatchRawCacheEntry } from './raw-cache-entry'
 import { type DirectWatchRawCacheFile, isSameDirectWatchFileState } from './raw-cache-file'
@@ -29,7 +29,7 @@ export function listAcknowledgements(
   const deliveredEntries = watchEntries.filter(isEntryDelivered)
   const undelivered = watchFiles.filter(({ file }) => !isFileDelivered(file, deliveredEntries))
   const incompleteWorkoutKeys = new Set(
-    undelivered.map(({ file }) => getDirectWatchWorkoutFileGroupKey(file)).filter(isGiven),
+    undelivered.map(({ file }) => getDirectWatchWorkoutFileGroupKey(file)).filter(isDefined),
   )
   const acknowledgeable = watchFiles.filter(
     item =>

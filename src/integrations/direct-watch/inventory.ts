@@ -47,7 +47,7 @@ export function collectDirectWatchInventoryEntryDates(files: readonly DirectWatc
 }
 
 /** Returns the dates for which the probe contains data from complete files, newest first. */
-export const collectDirectWatchReadingEntryDates = (probe: DirectWatchProbeResult): string[] =>
+export const collectDirectWatchProbeEntryDates = (probe: DirectWatchProbeResult): string[] =>
   sortNewestFirst(collectCompleteDirectWatchPackets(probe).flatMap(listDirectWatchDataDates))
 
 const sortNewestFirst = (dates: readonly string[]): string[] => [...new Set(dates)].sort().reverse()

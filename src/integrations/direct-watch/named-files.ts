@@ -1,5 +1,5 @@
 import { compareText } from '../../lib/compare-text'
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import type { DirectWatchActivityFile } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchPackets } from './workout-times'
@@ -8,7 +8,7 @@ import { getDirectWatchPackets } from './workout-times'
 export function collectDirectWatchActivityFiles(probe: DirectWatchProbeResult): DirectWatchActivityFile[] {
   const files = new Map<string, DirectWatchActivityFile>()
   for (const { activityFiles = [], activityFile } of getDirectWatchPackets(probe)) {
-    for (const file of [...activityFiles, activityFile].filter(isGiven)) files.set(getFileKey(file), file)
+    for (const file of [...activityFiles, activityFile].filter(isDefined)) files.set(getFileKey(file), file)
   }
   return [...files.values()].sort(
     (left, right) => compareText(right.timestamp, left.timestamp) || compareText(left.idHex, right.idHex),

@@ -1,6 +1,6 @@
 import { todayValue } from '../../lib/dates'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import { isDirectWatchDayDetailFile } from './entry-dates'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
@@ -23,7 +23,7 @@ export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult
         .map(packet =>
           isOwn(packet.activityFile) ? packet : removePreviousOwnersSamples(packet, ownSinceMs),
         )
-        .filter(isGiven)
+        .filter(isDefined)
         .map(packet =>
           packet.activityFiles ? { ...packet, activityFiles: packet.activityFiles.filter(isOwn) } : packet,
         ),
@@ -58,7 +58,7 @@ function removePreviousOwnersSamples(
  * True if the watch may have no data of the current user for this date, because it had another owner until
  * then.
  */
-export function mayBeForeignDay(entryDate: string): boolean {
+export function mayBelongToPreviousOwner(entryDate: string): boolean {
   const ownSinceMs = Date.parse(loadDirectWatchConfig().ownSince ?? '')
   return !Number.isNaN(ownSinceMs) && entryDate <= todayValue(new Date(ownSinceMs))
 }

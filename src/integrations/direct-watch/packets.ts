@@ -1,4 +1,4 @@
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { getDirectWatchTimestampMs } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
@@ -84,7 +84,7 @@ const SUMMARY_FIELDS = [
  */
 export function scoreDirectWatchActivityPacket(packet: DirectWatchDecryptedPacket): number {
   const { activityChunkNumber, activityChunkTotal } = packet
-  const isLastChunk = isGiven(activityChunkTotal) && activityChunkNumber === activityChunkTotal
+  const isLastChunk = isDefined(activityChunkTotal) && activityChunkNumber === activityChunkTotal
   const sampleCount = Math.max(
     packet.activitySampleCount ?? 0,
     packet.activitySamples?.length ?? 0,
@@ -94,7 +94,7 @@ export function scoreDirectWatchActivityPacket(packet: DirectWatchDecryptedPacke
   return (
     (isCompleteDirectWatchActivityPacket(packet) ? 1_000_000 : 0) +
     (isLastChunk ? 100_000 : 0) +
-    SUMMARY_FIELDS.filter(field => isGiven(packet[field]) && packet[field] !== '').length * 10_000 +
+    SUMMARY_FIELDS.filter(field => isDefined(packet[field]) && packet[field] !== '').length * 10_000 +
     sampleCount * 100 +
     (packet.activityFilePayloadBytes ?? 0) +
     (packet.activityFileRawHex?.length ?? 0)

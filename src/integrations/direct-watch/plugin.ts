@@ -1,5 +1,5 @@
 import { isRecord } from '../../lib/guards'
-import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
+import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
 import { shellPlugin } from '../shell'
 import {
   type DirectWatchDevice,
@@ -328,7 +328,7 @@ function callPlugin(
   timeoutMs = CONNECTION_TIMEOUT_MS,
 ): Promise<unknown> {
   // Calls the method on `plugin`, not through a variable, because the bridge may need `this`.
-  return answerInTime(
+  return callWithTimeout(
     () => (options ? plugin[method]?.(options) : plugin[method]?.()),
     timeoutMs,
     TIMEOUT_MESSAGE,

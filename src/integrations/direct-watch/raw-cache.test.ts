@@ -7,7 +7,7 @@ import { createEmptySnapshot } from '../../storage/snapshot'
 import { loadSnapshot, saveSnapshot } from '../../storage/stored-snapshot'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
-  findDirectWatchFilesToForget,
+  listDirectWatchFilesToAcknowledge,
   loadDirectWatchRawCacheEntries,
   markDirectWatchRawCacheAckError,
   markDirectWatchRawCacheAcked,
@@ -58,10 +58,10 @@ it('keeps the content of six days, and older entries only until their files are 
   const payloads = [1, 2, 3, 4, 5, 6, 7, 8].map(day => readDay(day, 'aa'))
   expect(loadFileContents().flat()).toEqual(['aa', 'aa', 'aa', 'aa', 'aa', 'aa', null, null])
   for (const { summary } of payloads) markDirectWatchRawCacheDelivered(summary)
-  const ready = findDirectWatchFilesToForget(WATCH)
+  const ready = listDirectWatchFilesToAcknowledge(WATCH)
   expect(ready).toHaveLength(8)
   for (const { cacheId, fileIds } of ready) markDirectWatchRawCacheAcked(cacheId, fileIds)
-  expect(findDirectWatchFilesToForget(WATCH)).toEqual([])
+  expect(listDirectWatchFilesToAcknowledge(WATCH)).toEqual([])
   expect(loadFileContents()).toHaveLength(6)
 })
 
@@ -81,7 +81,7 @@ it('removes file content to make room for the snapshot, but keeps the list of fi
   const review = { source: 'server', observation: 'x'.repeat(4000) } as never
   expect(saveSnapshot({ ...createEmptySnapshot(), coachAiReviews: [review] }, 'u1')).toBe(true)
   expect(loadSnapshot('u1').coachAiReviews).toHaveLength(1)
-  expect(findDirectWatchFilesToForget(WATCH)).toHaveLength(1)
+  expect(listDirectWatchFilesToAcknowledge(WATCH)).toHaveLength(1)
 })
 
 it('stores the outcome of an acknowledgement', () => {
@@ -102,8 +102,8 @@ it.each([
   ['incomplete entries', '[{"id":"a"},{"id":"b","files":7,"ackFileIds":null,"deviceId":"AA:BB"}]'],
 ])('still works if the stored cache contains %s', (_, text) => {
   storage.setItem(DIRECT_WATCH_RAW_CACHE_KEY, text)
-  expect(findDirectWatchFilesToForget(WATCH)).toEqual([])
+  expect(listDirectWatchFilesToAcknowledge(WATCH)).toEqual([])
   const { summary } = readDay(1, 'aa')
   markDirectWatchRawCacheDelivered(summary)
-  expect(findDirectWatchFilesToForget(WATCH)).toMatchObject([{ fileIds: ['1-0'] }])
+  expect(listDirectWatchFilesToAcknowledge(WATCH)).toMatchObject([{ fileIds: ['1-0'] }])
 })

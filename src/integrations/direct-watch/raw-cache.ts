@@ -146,7 +146,7 @@ export function isDirectWatchRawCacheDelivered(cacheId: string | null | undefine
  * Returns the files that the watch can delete now. Call this before every acknowledgement: the result can
  * change.
  */
-export function findDirectWatchFilesToForget(deviceId: string): DirectWatchAcknowledgement[] {
+export function listDirectWatchFilesToAcknowledge(deviceId: string): DirectWatchAcknowledgement[] {
   return listAcknowledgements(loadDirectWatchRawCacheEntries(), deviceId)
 }
 

@@ -1,5 +1,5 @@
-import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
-import { isGiven } from '../../lib/guards'
+import { MAX_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
+import { isDefined } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
 import { getDirectWatchTimestampMs, isDirectWatchDayDetailFile } from './entry-dates'
 import { collectDirectWatchActivityFiles } from './named-files'
@@ -40,7 +40,7 @@ export function collectDirectWatchAckFileIds(probe: DeviceRead, dayPackets: Pack
   const listedFiles = [
     ...collectDirectWatchActivityFiles(probe),
     ...requests.map(({ activityFile }) => activityFile),
-  ].filter(isGiven)
+  ].filter(isDefined)
   const isMissing = (file: DirectWatchActivityFile) => !downloadedKeys.has(getDirectWatchFileKey(file.idHex))
   const missingWorkoutFiles = listedFiles.filter(file => file.type === 1 && isMissing(file))
   const incompleteWorkoutKeys = new Set([
@@ -102,7 +102,7 @@ function listWorkoutsWithMissingSamples(
   return [...groups]
     .filter(([, files]) => {
       const start = getDirectWatchTimestampMs(files[0]?.activityFile)
-      if (start + LONGEST_WORKOUT_MINUTES * MINUTE_MS <= waitLimitMs) return false
+      if (start + MAX_WORKOUT_MINUTES * MINUTE_MS <= waitLimitMs) return false
       const end = getDirectWatchWorkoutEndMs(files) ?? start
       return (
         end > waitLimitMs &&

@@ -1,5 +1,5 @@
-import { isGiven } from '../../lib/guards'
-import { remember } from '../../lib/remember'
+import { isDefined } from '../../lib/guards'
+import { memoize } from '../../lib/remember'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
@@ -9,7 +9,7 @@ import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
  * Returns all packets of the probe. Workout files without a valid timestamp get the start time of their
  * workout, because a workout without a date would be ignored.
  */
-export const getDirectWatchPackets = remember(
+export const getDirectWatchPackets = memoize(
   ({ decryptedPackets = [] }: DirectWatchProbeResult): DirectWatchDecryptedPacket[] => {
     if (!decryptedPackets.some(lacksTimestamp)) return decryptedPackets
     return decryptedPackets.map(packet => {
@@ -35,5 +35,5 @@ function findWorkoutStartTime(
     ...ofWorkout.map(({ activityWorkoutStartTime }) => activityWorkoutStartTime),
     ...ofWorkout.map(({ activitySamples }) => activitySamples?.[0]?.sampleTime),
   ]
-  return starts.map(normalizeIsoString).find(isGiven)
+  return starts.map(normalizeIsoString).find(isDefined)
 }

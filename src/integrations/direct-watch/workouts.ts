@@ -1,11 +1,11 @@
 import { compareText } from '../../lib/compare-text'
-import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
+import { MAX_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
 import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
 } from '../../lib/device-health/workouts/workout-profiles'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
-import { isGiven } from '../../lib/guards'
+import { isDefined } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type {
@@ -64,7 +64,7 @@ export function buildDirectWatchDeviceWorkouts(
   groups.delete('')
   const workouts = [...groups.values()]
     .map(packets => buildDirectWatchDeviceWorkout(entryDate, probe, packets, activityPackets))
-    .filter(isGiven)
+    .filter(isDefined)
     .sort((left, right) => compareText(left.startTime, right.startTime))
   return { entryDate, provider: DIRECT_WATCH_PROVIDER, workouts }
 }
@@ -89,7 +89,9 @@ export function buildDirectWatchDeviceWorkout(
   const samples = mergeDirectWatchWorkoutSamples(ownSamples, daySamples)
   const heartRates = samples.map(({ heartRateBpm }) => heartRateBpm).filter(isMeaningfulDirectWatchNumber)
   const startTime = new Date(startMs).toISOString()
-  const groupId = packets.map(packet => getDirectWatchWorkoutFileGroupKey(packet.activityFile)).find(isGiven)
+  const groupId = packets
+    .map(packet => getDirectWatchWorkoutFileGroupKey(packet.activityFile))
+    .find(isDefined)
   const workout = {
     activeCalories:
       summary.activityCalories ?? sumDirectWatchNumbers(packets.map(packet => packet.activityCalories)),
@@ -141,7 +143,7 @@ const hasWorkoutSummary = (packet: DirectWatchDecryptedPacket): boolean =>
   )
 
 function findSourceFile(packets: Packets) {
-  const files = packets.map(({ activityFile }) => activityFile).filter(isGiven)
+  const files = packets.map(({ activityFile }) => activityFile).filter(isDefined)
   return files.find(({ timestamp }) => normalizeIsoString(timestamp)) ?? files[0]
 }
 
@@ -171,15 +173,14 @@ function findWorkoutTimes(
   // Ignores an end before the start or days later, which happens if the clock of the watch is corrected
   // during a workout.
   const isPlausibleEnd = (timeMs: number) =>
-    timeMs > startMs && timeMs <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
+    timeMs > startMs && timeMs <= startMs + MAX_WORKOUT_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
   const durations = [
     summary.activityWorkoutDurationMinutes,
     isPlausibleEnd(lastMs) ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS)) : null,
     maxDirectWatchNumber(packets.map(estimateDurationMinutes)),
   ]
-  const durationMinutes =
-    durations.find(length => isGiven(length) && length <= LONGEST_WORKOUT_MINUTES) ?? null
+  const durationMinutes = durations.find(length => isDefined(length) && length <= MAX_WORKOUT_MINUTES) ?? null
   const ends = [Date.parse(summary.activityWorkoutEndTime ?? ''), lastMs]
   const endMs = ends.find(isPlausibleEnd) ?? startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
   return { startMs, endMs, durationMinutes }
@@ -208,7 +209,7 @@ function buildRawPayload(
   const steps = summary.activityWorkoutSteps ?? summary.activitySteps ?? null
   const summaryHeartRateSamples = [activityHeartRateAvg, activityHeartRateMin, activityHeartRateMax]
     .map(normalizeWorkoutHeartRate)
-    .filter(isGiven)
+    .filter(isDefined)
   const hasHeartRate =
     summaryHeartRateSamples.length > 0 || samples.some(({ heartRateBpm }) => heartRateBpm !== null)
   const missingMetrics = getMissingDeviceWorkoutMetrics(workoutType, {
@@ -223,7 +224,7 @@ function buildRawPayload(
     dataOrigin: DIRECT_WATCH_ORIGIN,
     files: packets
       .map(({ activityFile }) => activityFile)
-      .filter(isGiven)
+      .filter(isDefined)
       .map(buildFileMetadata),
     packetCount: packets.length,
     gpsTrackPointCount: sumDirectWatchNumbers(packets.map(packet => packet.activityWorkoutGpsSampleCount)),

@@ -4,13 +4,13 @@ import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types
 import { compareNames, compareText } from '../compare-text'
 import { readinessLocale } from '../copy-language'
 import { todayValue } from '../dates'
-import { groupBy, keepOnePerId } from '../lists'
+import { groupBy, uniqueById } from '../lists'
 import { mobileReadinessReasonLabels } from '../readiness/readiness-state'
-import { rememberVariants } from '../remember'
-import { endSentence } from '../text'
-import { isDayRead } from '../training/day-coverage'
+import { memoizeVariants } from '../remember'
+import { withFullStop } from '../text'
+import { isDayLoaded } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
-import { getKnownPlans } from '../training/training-records'
+import { listStoredPlans } from '../training/training-records'
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
 
 const MAX_REASONS = 3
@@ -89,11 +89,11 @@ export function getCoachDailyPriorities(
   const today = todayValue()
   const unreadAthleteIds = data.athletes
     .map(({ athleteId }) => athleteId)
-    .filter(athleteId => !isDayRead(state, athleteId, selectedDate, 'execution'))
+    .filter(athleteId => !isDayLoaded(state, athleteId, selectedDate, 'execution'))
   return getCachedPriorities(signals, `${filter} ${selectedDate} ${today} ${unreadAthleteIds}`, () =>
     buildCoachDailyPriorities({
       ...data,
-      assignedPlans: getKnownPlans(data),
+      assignedPlans: listStoredPlans(data),
       signals,
       selectedDate,
       today,
@@ -104,13 +104,13 @@ export function getCoachDailyPriorities(
 }
 
 /** Caches the priorities for each list of signals, because most renders show the same day again. */
-const getCachedPriorities = rememberVariants<CoachDiaryInboxSignal[], CoachDailyPriorities>(4)
+const getCachedPriorities = memoizeVariants<CoachDiaryInboxSignal[], CoachDailyPriorities>(4)
 
 /** Returns the athletes in the order in which the coach should look at them. */
 export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): CoachDailyPriorities {
   const { filter = 'all', selectedDate } = input
   const plans = groupBy(
-    keepOnePerId(input.assignedPlans.filter(({ day }) => day.dayDate === selectedDate)),
+    uniqueById(input.assignedPlans.filter(({ day }) => day.dayDate === selectedDate)),
     plan => plan.athleteId,
   )
   const signals = groupBy(
@@ -189,7 +189,7 @@ function buildPriority(
 function explainReadiness(entry: ReadinessEntry | undefined): string[] {
   if (!entry?.explanation.length) return []
   const reasons = new Set(mobileReadinessReasonLabels(entry, readinessLocale()))
-  return [endSentence([...reasons].slice(0, MAX_REASONS).join(' · '))]
+  return [withFullStop([...reasons].slice(0, MAX_REASONS).join(' · '))]
 }
 
 /** Returns the number of reports that need a response, and only the most serious problem in them. */

@@ -10,12 +10,12 @@ import {
   hasAcknowledgedCoachResponse,
 } from '../diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
-import { hasReadPain } from '../diary/read-pain'
-import { groupBy, keepOnePerId } from '../lists'
-import { remember, rememberVariants } from '../remember'
-import { readSessionFact, type SessionFact } from '../training/day/block-facts'
+import { isPainReadByCoach } from '../diary/read-pain'
+import { groupBy, uniqueById } from '../lists'
+import { memoize, memoizeVariants } from '../remember'
+import { getSessionExecution, type SessionExecution } from '../training/day/block-facts'
 import { listReports, readReportedDiary } from '../training/report/session-notes'
-import { getKnownPlans } from '../training/training-records'
+import { listStoredPlans } from '../training/training-records'
 
 /** The inbox is sorted by status, then by priority, in the order of these lists. */
 const STATUSES = ['needs_response', 'response_queued', 'responded', 'informational', 'acknowledged'] as const
@@ -84,14 +84,14 @@ export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState):
   return getCachedSignals(data, JSON.stringify(pendingResponses), () =>
     buildCoachDiaryInboxSignals({
       ...data,
-      assignedPlans: keepOnePerId(getKnownPlans(data)),
+      assignedPlans: uniqueById(listStoredPlans(data)),
       pendingResponses,
     }),
   )
 }
 
 /** Cached, because every render needs the signals and a season has thousands of reports. */
-const getCachedSignals = rememberVariants<MobileDataSnapshot, CoachDiaryInboxSignal[]>(2)
+const getCachedSignals = memoizeVariants<MobileDataSnapshot, CoachDiaryInboxSignal[]>(2)
 
 /**
  * Returns the signals sorted by status, priority and time. Those that need a response come first, and urgent
@@ -173,7 +173,7 @@ function groupReports({ assignedPlans, athletes, executionResults }: InboxInput)
 }
 
 /** Includes cancelled sessions, because they may have been reported before they were cancelled. */
-const sessionsByBlock = remember(({ day }: AssignedPlan) => {
+const sessionsByBlock = memoize(({ day }: AssignedPlan) => {
   const sessions = new Map<string, AssignedSession>()
   for (const session of [...(day.sessions ?? []), ...(day.cancelledSessions ?? [])]) {
     for (const { id } of session.blocks) if (!sessions.has(id)) sessions.set(id, session)
@@ -185,15 +185,15 @@ const sessionsByBlock = remember(({ day }: AssignedPlan) => {
 function findCorrectedSession(
   data: InboxInput,
   { plan, results, sessionId }: ReportGroup,
-): SessionFact | null {
+): SessionExecution | null {
   if (!results.some(({ latestCorrection }) => latestCorrection)) return null
-  const execution = readSessionFact({ data: { deviceWorkoutLinks: [], ...data } }, plan, sessionId)
+  const execution = getSessionExecution({ data: { deviceWorkoutLinks: [], ...data } }, plan, sessionId)
   return execution.isCorrected ? execution : null
 }
 
 function finalizeSignal(
   group: ReportGroup,
-  correction: SessionFact | null,
+  correction: SessionExecution | null,
   answersOfDay: readonly CoachDiaryEntry[],
   pendingResponses: readonly PendingResponse[],
 ): CoachDiaryInboxSignal | [] {
@@ -219,7 +219,7 @@ function finalizeSignal(
   )
 
   const getStatus = (): CoachDiaryInboxStatus => {
-    const isAnswer = (response: PendingResponse) => hasReadPain(response, diary)
+    const isAnswer = (response: PendingResponse) => isPainReadByCoach(response, diary)
     if (answers.some(({ response }) => isAnswer(response))) {
       return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
     }
@@ -280,7 +280,7 @@ function listPendingResponses(
   })
 }
 
-const readResponse = remember((entry: CoachDiaryEntry) => parseCoachDiaryResponse(entry.notes))
+const readResponse = memoize((entry: CoachDiaryEntry) => parseCoachDiaryResponse(entry.notes))
 
 /**
  * Returns a key for an athlete's plan day. A coach response has the same key as the report that it answers.

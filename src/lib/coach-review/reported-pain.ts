@@ -35,12 +35,12 @@ export function parseReportedPains(texts: readonly string[]): string[] {
   })
 }
 
-export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'
+export const REST_ADVICE = 'Оставить только отдых, пока тренер не увидит спортсмена.'
 
 /** Returns advice for an athlete who has reported pain. The card shows each text under its own heading. */
-export function adviseWithPain(readinessStatus: unknown): string[] {
+export function getAdviceWithPain(readinessStatus: unknown): string[] {
   return [
-    readinessStatus === 'red' ? REST_ONLY : 'Оставить только работу, которая не нагружает это место.',
+    readinessStatus === 'red' ? REST_ADVICE : 'Оставить только работу, которая не нагружает это место.',
     'Проверить боль и подвижность до разминки.',
     'Не добавлять контакт, броски и объём.',
     'Вернуться к полной нагрузке после разговора со спортсменом.',

@@ -34,7 +34,7 @@ export function isCoachAiReviewStale(
 /**
  * True if the athlete has reported a pain that the review doesn't consider. Its advice must then not be used.
  */
-export function isPainUnknownTo(
+export function isReviewMissingPain(
   review: Pick<CoachAiReview, 'dayPayload'>,
   currentPayload: CoachDayAiPayload,
 ): boolean {
@@ -46,7 +46,7 @@ export function buildCoachAiReviewStaleReason(
   review: Pick<CoachAiReview, 'dayPayload'>,
   currentPayload: CoachDayAiPayload,
 ): string {
-  if (isPainUnknownTo(review, currentPayload)) {
+  if (isReviewMissingPain(review, currentPayload)) {
     return 'Разбор устарел: он не знает о боли или ограничении, о которых сообщил спортсмен. Обновите разбор.'
   }
   const { context, load, missing } = readReviewedDay(review)

@@ -1,7 +1,7 @@
 import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import { formatLoadValue } from '../training/day/execution-texts'
 import { formatCoachAiContactIntensity } from './analysis-texts'
-import { adviseWithPain } from './reported-pain'
+import { getAdviceWithPain } from './reported-pain'
 import {
   buildCoachAiReviewConfidence,
   buildCoachAiReviewDecision,
@@ -50,7 +50,7 @@ export function buildCoachAiReviewUi(
     staleReason: isStale ? buildCoachAiReviewStaleReason(review, currentPayload) : '',
     // Replaces the review's own advice by fixed advice, because it may load the painful body area.
     tomorrowItems: buildCoachAiReviewTomorrowItems(
-      pains.length > 0 ? { ...review, tomorrowActions: adviseWithPain(readinessStatus) } : review,
+      pains.length > 0 ? { ...review, tomorrowActions: getAdviceWithPain(readinessStatus) } : review,
     ),
   }
 }

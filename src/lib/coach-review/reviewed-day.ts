@@ -4,7 +4,7 @@ import type {
   CoachDayAiAnalysisContext,
 } from '../../types/coach-review'
 import { isRecord } from '../guards'
-import { remember } from '../remember'
+import { memoize } from '../remember'
 import { parseReportedPains } from './reported-pain'
 
 /**
@@ -45,7 +45,7 @@ export function readReviewedDay({ dayPayload }: Pick<CoachAiReview, 'dayPayload'
   return isRecord(dayPayload) ? readPayload(dayPayload) : readPayload({})
 }
 
-const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => {
+const readPayload = memoize((payload: Record<string, unknown>): ReviewedDay => {
   const load = readRecord(payload['load'])
   const context = isRecord(payload['analysisContext']) ? payload['analysisContext'] : null
   return {

@@ -8,7 +8,7 @@ import type {
   DeviceWorkoutsPayload,
   RawHealthPayload,
 } from '../../types/device-health'
-import { isGiven, isRecord } from '../guards'
+import { isDefined, isRecord } from '../guards'
 
 type Raw = RawHealthPayload | null | undefined
 type Summary = DeviceHealthDailySummary | null | undefined
@@ -69,7 +69,7 @@ export function isDeviceHealthRawRecord(value: unknown): value is RawHealthPaylo
 export function readBestDeviceHealthStepCount(rawPayload: Raw): number | null {
   const counts = deviceHealthStepKeys
     .map(key => readDeviceHealthRawNumber(rawPayload, key))
-    .filter(isGiven)
+    .filter(isDefined)
     .filter(count => count >= 0)
   return counts.length > 0 ? Math.max(...counts) : null
 }
@@ -182,5 +182,5 @@ export function formatDistanceMeters(meters: number): string {
 }
 
 function hasValue(...values: (number | null | undefined)[]): boolean {
-  return values.some(isGiven)
+  return values.some(isDefined)
 }

@@ -12,11 +12,11 @@ import type {
   SleepSummary,
   WorkoutSummary,
 } from '../../types/device-health'
-import { isGiven, isRecord } from '../guards'
+import { isDefined, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
 import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
-import { LONGEST_WORKOUT_MINUTES } from './workouts/one-training'
+import { MAX_WORKOUT_MINUTES } from './workouts/one-training'
 
 /** The health store from which the records were read. */
 export interface HealthStore {
@@ -145,7 +145,7 @@ export function normalizeDeviceWorkouts(
   store: HealthStore,
 ): DeviceWorkout[] {
   if (!Array.isArray(value)) return []
-  return value.map(workout => normalizeDeviceWorkout(workout, entryDate, store)).filter(isGiven)
+  return value.map(workout => normalizeDeviceWorkout(workout, entryDate, store)).filter(isDefined)
 }
 
 function normalizeDeviceWorkout(
@@ -164,14 +164,14 @@ function normalizeDeviceWorkout(
     activeCalories: normalizeAmount(value['activeCalories']),
     averageHeartRateBpm: normalizeMeasurement(value['averageHeartRateBpm'], MAX_BPM),
     distanceMeters: normalizeAmount(value['distanceMeters']),
-    durationMinutes: normalizeAmount(value['durationMinutes'], LONGEST_WORKOUT_MINUTES),
+    durationMinutes: normalizeAmount(value['durationMinutes'], MAX_WORKOUT_MINUTES),
     endTime,
     entryDate,
     maxHeartRateBpm: normalizeMeasurement(value['maxHeartRateBpm'], MAX_BPM),
     minHeartRateBpm: normalizeMeasurement(value['minHeartRateBpm'], MAX_BPM),
     provider,
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
-    samples: samples.map(normalizeDeviceWorkoutSample).filter(isGiven),
+    samples: samples.map(normalizeDeviceWorkoutSample).filter(isDefined),
     sourceDevice: normalizeNullableString(value['sourceDevice']) ?? label,
     // Builds a missing id from values that are the same at every read. Otherwise each read would store the
     // workout again.

@@ -3,7 +3,7 @@ import type { MobileSession } from '../../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
-import { remember } from '../remember'
+import { memoize } from '../remember'
 import { getAllAssignedPlansForAthlete } from '../training/plans/plan-selectors'
 import { getPlanSessionsWithHistory } from '../training/plans/session-cancellation'
 import { compareNewestFirst } from '../training/training-records'
@@ -46,8 +46,8 @@ export function getAthleteUnreadCoachMessageCount(state: MessagesState): number 
 }
 
 /** Cached, because the tab bar counts the unread messages at every render. */
-const listMessageItems = remember((data: MobileDataSnapshot) =>
-  remember((queue: PendingSyncAction[]) =>
+const listMessageItems = memoize((data: MobileDataSnapshot) =>
+  memoize((queue: PendingSyncAction[]) =>
     data.coachDiaryEntries
       .map(entry => toMessageItem({ data, queue }, entry))
       .sort(

@@ -5,7 +5,7 @@ import type { MobileSession } from '../../types/session'
 import type { CoachDiaryEntry } from '../../types/training'
 import { serializeAthleteSessionDiary } from './athlete-session-diary'
 import { serializeCoachDiaryResponse } from './coach-diary-response'
-import { getNewestCoachWord, getStandingStops } from './coach-words'
+import { getLatestCoachEntry, getUnacknowledgedStops } from './coach-words'
 
 const session = { user: { id: 'user', role: 'athlete', athleteId: 'athlete' } } as MobileSession
 const NECK: AthleteDiaryRestriction = {
@@ -43,7 +43,7 @@ function listStops(
   const notes = serializeAthleteSessionDiary({ blockers, restriction, acknowledgedCoachResponseIds })
   const executionResults = isReportRead ? [resultOf('morning', { notes })] : []
   const state = { ...stateOf({ coachDiaryEntries: entries, executionResults }), queue: [], session }
-  return getStandingStops(state, today).map(({ entry }) => entry.id)
+  return getUnacknowledgedStops(state, today).map(({ entry }) => entry.id)
 }
 
 const STOP = answer('19:00', 'stop_contact_work', NECK)
@@ -144,6 +144,6 @@ test.each<[string, CoachDiaryEntry[], unknown]>([
   ['about an earlier day is ignored', [ENTRIES.before], null],
 ])('a coach entry %s', (_, coachDiaryEntries, expected) => {
   const state = { ...stateOf({ coachDiaryEntries }), queue: [], session }
-  const latest = getNewestCoachWord(state, 'athlete', '2026-03-11')
+  const latest = getLatestCoachEntry(state, 'athlete', '2026-03-11')
   expect(latest && [latest.entry.id, latest.isOfYesterday]).toEqual(expected)
 })

@@ -23,12 +23,17 @@ const ACKNOWLEDGED_STOP_DAYS = 2
  * Returns the contact stops that the signed-in athlete still has to acknowledge, newest first. Leaves out a
  * stop until the report that it answers is loaded, because this report contains the acknowledgement.
  */
-export function getStandingStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
-  return listStops(state, today).filter(({ entry, unread }) => unread && findReports(state, entry).length > 0)
+export function getUnacknowledgedStops(
+  state: MessagesState,
+  today = todayValue(),
+): AthleteCoachMessageItem[] {
+  return getActiveStops(state, today).filter(
+    ({ entry, unread }) => unread && findReports(state, entry).length > 0,
+  )
 }
 
 /** Returns the contact stops that apply today, acknowledged or not. */
-export function listStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
+export function getActiveStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
     const { entry, response, unread } = stop
@@ -79,7 +84,7 @@ export interface LatestCoachEntry {
  * Returns the newest coach entry about today. If there is none, returns the newest about yesterday, because
  * it may be about today's training.
  */
-export function getNewestCoachWord(
+export function getLatestCoachEntry(
   state: MessagesState,
   athleteId: string,
   today = todayValue(),

@@ -6,7 +6,7 @@ import { isDiaryRestriction } from './athlete-session-diary'
  * Compares the contents, not the times: a report also gets a new time when it is corrected or when a response
  * is acknowledged. Also true for older responses, which don't contain what their coach had read.
  */
-export function hasReadPain(
+export function isPainReadByCoach(
   answer: Pick<CoachDiaryResponse, 'readRestriction'>,
   diary: Pick<AthleteSessionDiary, 'restriction'>,
 ): boolean {
@@ -22,7 +22,7 @@ export function isRestrictionReadByCoach(
   { restriction }: Pick<AthleteSessionDiary, 'restriction'>,
 ): boolean | null {
   if (readRestriction === undefined) return null
-  return writeRestriction(readRestriction) === writeRestriction(restriction)
+  return serializeRestriction(readRestriction) === serializeRestriction(restriction)
 }
 
 /**
@@ -36,7 +36,7 @@ export function isContactStop(answer: { decision: unknown } | null | undefined):
 const CHOICES: readonly (keyof AthleteDiaryRestriction)[] = ['bodyArea', 'side', 'change', 'impact']
 
 /** Returns the restriction as text for a form field, "" for none. */
-export function writeRestriction(restriction: AthleteDiaryRestriction | null): string {
+export function serializeRestriction(restriction: AthleteDiaryRestriction | null): string {
   return restriction ? CHOICES.map(choice => restriction[choice]).join(' ') : ''
 }
 

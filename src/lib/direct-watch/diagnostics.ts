@@ -6,7 +6,7 @@ import type {
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
-import { endSentence, formatCount } from '../text'
+import { formatCount, withFullStop } from '../text'
 import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
 import {
   type DirectWatchPowerWarning,
@@ -289,7 +289,7 @@ function buildConnectionRow(facts: ConnectionFacts): DirectWatchUpdateRow {
   return {
     ...row,
     tone: canSync && isRunning && power?.tone !== 'warning' ? 'ok' : 'warning',
-    value: endSentence(`${link}. ${describeBackgroundSync(facts)}`),
+    value: withFullStop(`${link}. ${describeBackgroundSync(facts)}`),
   }
 }
 

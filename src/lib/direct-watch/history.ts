@@ -1,7 +1,7 @@
 /** Progress of the history sync, which reads the last 30 days from the watch. */
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDate, formatDateTime } from '../dates'
-import { endSentence } from '../text'
+import { withFullStop } from '../text'
 import { formatDirectWatchUserError } from './status'
 
 export const DIRECT_WATCH_HISTORY_SYNC_DAYS = 30
@@ -53,7 +53,7 @@ function buildRunningProgress(config: DirectWatchConfig): DirectWatchHistorySync
   return {
     buttonLabel: 'Синхронизация идёт',
     detail: date
-      ? `${endSentence(`Сейчас читаем ${formatDate(date)}`)} Загружено ${done}/${all}.${found}`
+      ? `${withFullStop(`Сейчас читаем ${formatDate(date)}`)} Загружено ${done}/${all}.${found}`
       : `Читаем последние ${total} дней.${found}`,
     label: `${done}/${all}`,
     percent: toPercent(done, all),

@@ -8,7 +8,7 @@ import type {
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { formatDateTime } from '../dates'
 import { formatWorkoutCount } from '../device-health/workouts/workout-history'
-import { endSentence } from '../text'
+import { withFullStop } from '../text'
 import { getDirectWatchActivityEntryDate } from './file-dates'
 import { formatDirectWatchWeatherSent } from './weather-place'
 
@@ -77,7 +77,7 @@ export function formatDirectWatchServiceSyncMessage(
     hasSent ? 'Часы синхронизированы.' : 'Часы подключились, но данные не обновились.',
     hasSent && weatherSource && !weatherError && formatDirectWatchWeatherSent(weatherSource),
     result?.keptBluetoothBridge && `Сервис активен до ${bridgeEnd}.`,
-    weatherError && endSentence(`Погода не обновилась: ${weatherError}`),
+    weatherError && withFullStop(`Погода не обновилась: ${weatherError}`),
   ]
   return sentences.filter(Boolean).join(' ')
 }

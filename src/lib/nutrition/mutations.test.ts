@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createNutritionDraftPayloadFingerprint, renewNutritionIntent } from './mutations'
+import { createNutritionDraftPayloadFingerprint, getOrCreateNutritionIntent } from './mutations'
 
 it.each([
   [{}, 'nutrition-draft-v1-2-5465b825-4c6d42b9'],
@@ -9,8 +9,10 @@ it.each([
 })
 
 it('a repeated request keeps its idempotency key, and one with another payload gets a new key', () => {
-  const first = renewNutritionIntent(null, { grams: 150 }, 'order')
+  const first = getOrCreateNutritionIntent(null, { grams: 150 }, 'order')
   expect(first.idempotencyKey).toMatch(/^nutrition-order-/)
-  expect(renewNutritionIntent(first, { grams: 150 }, 'order')).toBe(first)
-  expect(renewNutritionIntent(first, { grams: 151 }, 'order').idempotencyKey).not.toBe(first.idempotencyKey)
+  expect(getOrCreateNutritionIntent(first, { grams: 150 }, 'order')).toBe(first)
+  expect(getOrCreateNutritionIntent(first, { grams: 151 }, 'order').idempotencyKey).not.toBe(
+    first.idempotencyKey,
+  )
 })

@@ -28,7 +28,7 @@ export function createNutritionMutationId(prefix: NutritionMutationPrefix): stri
  * Returns the fingerprint and the idempotency key for a request. Keeps the key of the previous attempt if the
  * payload is the same, so that the server doesn't apply a request twice whose first response was lost.
  */
-export function renewNutritionIntent(
+export function getOrCreateNutritionIntent(
   intent: NutritionMutationIntent | null | undefined,
   payload: unknown,
   prefix: NutritionMutationPrefix,

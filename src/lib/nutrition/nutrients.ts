@@ -29,7 +29,7 @@ export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrie
 }
 
 /** Returns a record with the result of `build` for each nutrient. */
-export function mapNutritionNutrients<Result>(
+export function createRecordByNutrient<Result>(
   build: (key: NutritionNutrientKey) => Result,
 ): Record<NutritionNutrientKey, Result> {
   const entries = NUTRITION_RECIPE_NUTRIENT_KEYS.map(key => [key, build(key)])
@@ -58,7 +58,7 @@ export function calculateNutritionPortion(
   return {
     portionGrams,
     calculationVersion: NUTRITION_RECIPE_CALCULATION_VERSION,
-    nutrients: mapNutritionNutrients(key => calculate(nutrientsPer100g[key])),
+    nutrients: createRecordByNutrient(key => calculate(nutrientsPer100g[key])),
     completeness: missingNutrients.length === 0 ? 'complete' : 'incomplete',
     missingNutrients,
     missingRequiredNutrients: NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS.filter(isMissing),

@@ -9,7 +9,7 @@ import type {
   ReadinessPersonalReference,
   ReadinessSubjectiveField,
 } from '../../types/readiness-state'
-import { isGiven, isOneOf, isRecord } from '../guards'
+import { isDefined, isOneOf, isRecord } from '../guards'
 import { validNumber } from './readiness-answers'
 import { raiseFlags } from './readiness-flags'
 import { temporalContext } from './temporal-context'
@@ -44,7 +44,7 @@ export function buildReadinessCurrentStateV2(input: ReadinessAssessmentInput): R
   const describe = (field: ReadinessContextField, baseline?: number | null): ReadinessContextMetric => {
     const reference = isRecord(input.personalReferences) ? input.personalReferences[field] : null
     const personalReference = parseReference(field, reference)
-    if (isGiven(reference) && !personalReference) unusablePersonalReferences.push(field)
+    if (isDefined(reference) && !personalReference) unusablePersonalReferences.push(field)
     return describeMetric(answers[field], validNumber(field, baseline) ? baseline : null, personalReference)
   }
   const metrics = {
@@ -87,7 +87,7 @@ function validateAnswers(values: unknown, fields: readonly ReadinessField[]) {
   const [missing, invalid]: [ReadinessField[], ReadinessField[]] = [[], []]
   for (const field of fields) {
     const value = given[field]
-    if (!isGiven(value)) missing.push(field)
+    if (!isDefined(value)) missing.push(field)
     else if (isAnswer(field, value)) accepted[field] = value
     else invalid.push(field)
   }

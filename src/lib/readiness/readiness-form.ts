@@ -66,11 +66,11 @@ export function isSavedDraft(draft: FormDraftFields, entry: ReadinessEntry): boo
   )
   const fields = { ...Object.fromEntries(texts), entryDate, originalObservedAt: observedAt }
   const payload = parseReadinessDraft(fields, entryDate)
-  return payload !== null && isSameCheckIn({ ...payload }, entry)
+  return payload !== null && isSameReadinessEntry({ ...payload }, entry)
 }
 
 /** True if the server has saved exactly the answers of this payload. */
-export function isSameCheckIn(payload: Record<string, unknown>, entry: ReadinessEntry): boolean {
+export function isSameReadinessEntry(payload: Record<string, unknown>, entry: ReadinessEntry): boolean {
   const { observationContext, ...answers } = payload
   const reported = isRecord(observationContext) ? observationContext : {}
   const saved = entry.assessment?.observationContext

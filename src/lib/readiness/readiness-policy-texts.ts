@@ -11,7 +11,7 @@ const RESTRICTING_ACTIONS = new Map<string, 'reduce' | 'hold'>([
 ])
 
 /** True if this status tells the athlete to train less than planned. False for an unknown status. */
-export function takesLoadOff(readinessStatus: string): boolean {
+export function restrictsTraining(readinessStatus: string): boolean {
   return RESTRICTING_ACTIONS.has(readinessStatus)
 }
 

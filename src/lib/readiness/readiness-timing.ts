@@ -1,6 +1,6 @@
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CopyLanguage } from '../copy-language'
-import { createMomentFormat } from '../dates'
+import { createTimestampFormat } from '../dates'
 import { isReportedIsoTimestamp } from '../reported-time'
 import { readinessCopy } from './readiness.copy'
 
@@ -27,7 +27,7 @@ export function formatReadinessTiming(entry: ReadinessEntry, locale: CopyLanguag
 
 const SHORT: Intl.DateTimeFormatOptions = { dateStyle: 'short', timeStyle: 'short' }
 const MOMENT_FORMATS: Record<CopyLanguage, (value: string) => string> = {
-  ru: createMomentFormat('ru', SHORT),
-  bg: createMomentFormat('bg', SHORT),
-  en: createMomentFormat('en', SHORT),
+  ru: createTimestampFormat('ru', SHORT),
+  bg: createTimestampFormat('bg', SHORT),
+  en: createTimestampFormat('en', SHORT),
 }

@@ -5,7 +5,7 @@ import type {
   ReadinessTemporalIssue,
 } from '../../types/readiness-state'
 import { normalizeDateValue } from '../dates'
-import { isGiven, isOneOf, isRecord } from '../guards'
+import { isDefined, isOneOf, isRecord } from '../guards'
 import { TRAINING_RELATIONS } from './readiness-answers'
 import { isReadinessIsoTimestamp } from './readiness-session-evidence'
 
@@ -29,10 +29,10 @@ const CONTRADICTIONS = new Set<ReadinessTemporalIssue>([
 export function temporalContext(input: ReadinessAssessmentInput): ReadinessTemporalContext {
   const issues: ReadinessTemporalIssue[] = []
   const entryDate = normalizeDateValue(input.entryDate)
-  if (!entryDate) issues.push(isGiven(input.entryDate) ? 'invalid_entry_date' : 'entry_date_missing')
+  if (!entryDate) issues.push(isDefined(input.entryDate) ? 'invalid_entry_date' : 'entry_date_missing')
   const calculatedAt = isReadinessIsoTimestamp(input.calculatedAt) ? input.calculatedAt : null
   if (!calculatedAt) {
-    issues.push(isGiven(input.calculatedAt) ? 'invalid_calculated_at' : 'calculated_at_missing')
+    issues.push(isDefined(input.calculatedAt) ? 'invalid_calculated_at' : 'calculated_at_missing')
   }
 
   const timeZone = input.timeZone ?? DEFAULT_TIME_ZONE
@@ -45,7 +45,7 @@ export function temporalContext(input: ReadinessAssessmentInput): ReadinessTempo
   const common = { entryDate, calculatedAt, timeZone, issues }
   const observation = readObservation(input.observationContext)
   if (!observation) {
-    const isInvalid = isGiven(input.observationContext)
+    const isInvalid = isDefined(input.observationContext)
     issues.push(isInvalid ? 'invalid_observation_context' : 'observation_context_unknown')
     return {
       ...common,

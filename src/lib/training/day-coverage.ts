@@ -12,17 +12,17 @@ import { todayValue } from '../dates'
  * including the links between workouts and plans. "links" is only these links, which can also be loaded
  * alone.
  */
-export type DayPart = TrainingDomain | 'devices' | 'links'
+export type DayDataKind = TrainingDomain | 'devices' | 'links'
 
 /** All kinds of data about a day. The links are part of "devices". */
-export const DAY_PARTS: readonly DayPart[] = ['plans', 'execution', 'readiness', 'diary', 'devices']
+export const DAY_DATA_KINDS: readonly DayDataKind[] = ['plans', 'execution', 'readiness', 'diary', 'devices']
 
 type Coverage = NonNullable<MobileDataSnapshot['trainingCoverage']>
 
 /** The coverage key for the list of the coach's athletes. */
 export const TEAM_KEY = JSON.stringify(['team'])
 /** These kinds of data don't exist for future days, so they need not be loaded. */
-const KINDS_WITHOUT_FUTURE: ReadonlySet<DayPart> = new Set<DayPart>([
+const KINDS_WITHOUT_FUTURE: ReadonlySet<DayDataKind> = new Set<DayDataKind>([
   'execution',
   'readiness',
   'devices',
@@ -34,11 +34,11 @@ const KINDS_WITHOUT_FUTURE: ReadonlySet<DayPart> = new Set<DayPart>([
  * loaded today. Data of a past day must have been loaded after that day, because reports may have arrived in
  * its evening.
  */
-export function isDayRead(
+export function isDayLoaded(
   { data }: HasSnapshot,
   athleteId: string | null | undefined,
   date: string,
-  ...kinds: DayPart[]
+  ...kinds: DayDataKind[]
 ): boolean {
   if (!athleteId) return false
   const coverage = data.trainingCoverage ?? {}
@@ -46,8 +46,8 @@ export function isDayRead(
   return kinds.every(kind => {
     if (kind === 'plans') return arePlansLoaded(coverage, athleteId, date)
     if (date > today && KINDS_WITHOUT_FUTURE.has(kind)) return true
-    if (kind === 'links' && isDayRead({ data }, athleteId, date, 'devices')) return true
-    const readOn = toDay(coverage[getDayKey(athleteId, kind, date)])
+    if (kind === 'links' && isDayLoaded({ data }, athleteId, date, 'devices')) return true
+    const readOn = toDay(coverage[getCoverageKey(athleteId, kind, date)])
     if (readOn === null) return false
     return date < today ? readOn > date : readOn === today || date > today
   })
@@ -63,8 +63,8 @@ export type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
  * may show the opposite.
  */
 export function isOutcomeKnown(state: HasSnapshot, { athleteId, date, plans, summary }: DayOutcome): boolean {
-  if (plans.length === 0) return isDayRead(state, athleteId, date, 'plans')
-  return summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'links')
+  if (plans.length === 0) return isDayLoaded(state, athleteId, date, 'plans')
+  return summary.status !== 'missed' || isDayLoaded(state, athleteId, date, 'execution', 'links')
 }
 
 /**
@@ -77,30 +77,32 @@ export function isPastOutcomeKnown(
   { completenessPercent, completion, status }: ExecutionDaySummary,
 ): boolean {
   if (status === 'completed' || completion.totalCount === 0) return true
-  const kinds: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
-  return isDayRead(state, athleteId, day.dayDate, ...kinds)
+  const kinds: DayDataKind[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
+  return isDayLoaded(state, athleteId, day.dayDate, ...kinds)
 }
 
 /**
  * True if these kinds of data are loaded for all athletes of the coach. False until the list of athletes is
  * loaded.
  */
-export function isTeamDayRead(state: HasSnapshot, date: string, ...kinds: DayPart[]): boolean {
+export function isTeamDayLoaded(state: HasSnapshot, date: string, ...kinds: DayDataKind[]): boolean {
   const { athletes } = state.data
-  return isTeamRead(state) && athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...kinds))
+  return (
+    isTeamLoaded(state) && athletes.every(({ athleteId }) => isDayLoaded(state, athleteId, date, ...kinds))
+  )
 }
 
 /** True if the list of the coach's athletes is loaded. */
-export function isTeamRead({ data }: HasSnapshot): boolean {
+export function isTeamLoaded({ data }: HasSnapshot): boolean {
   return data.athletes.length > 0 || data.trainingCoverage?.[TEAM_KEY] !== undefined
 }
 
 /** True if the athlete's competitions are loaded. One request loads them for all dates. */
-export function areStartsRead({ data }: HasSnapshot, athleteId: string | null | undefined): boolean {
-  return Boolean(athleteId && data.trainingCoverage?.[getStartsKey(athleteId)])
+export function areCompetitionsLoaded({ data }: HasSnapshot, athleteId: string | null | undefined): boolean {
+  return Boolean(athleteId && data.trainingCoverage?.[getCompetitionsKey(athleteId)])
 }
 
-export function getStartsKey(athleteId: string): string {
+export function getCompetitionsKey(athleteId: string): string {
   return JSON.stringify([athleteId, 'starts'])
 }
 
@@ -110,10 +112,10 @@ export function getStartsKey(athleteId: string): string {
  */
 export function getTrainingDomainKey(scope: TrainingDataScope, domain: TrainingDomain): string {
   const slice = domain === 'plans' && scope.planMode === 'active' ? 'active' : scope.entryDate
-  return getDayKey(scope.athleteId, domain, slice)
+  return getCoverageKey(scope.athleteId, domain, slice)
 }
 
-export function getDayKey(athleteId: string, kind: DayPart, date: string): string {
+export function getCoverageKey(athleteId: string, kind: DayDataKind, date: string): string {
   return JSON.stringify([athleteId, kind, date])
 }
 
@@ -122,9 +124,10 @@ export function getDayKey(athleteId: string, kind: DayPart, date: string): strin
  * plans from its loading date on.
  */
 function arePlansLoaded(coverage: Coverage, athleteId: string, date: string): boolean {
-  const activeOn = toDay(coverage[getDayKey(athleteId, 'plans', 'active')])
+  const activeOn = toDay(coverage[getCoverageKey(athleteId, 'plans', 'active')])
   return (
-    coverage[getDayKey(athleteId, 'plans', date)] !== undefined || (activeOn !== null && activeOn <= date)
+    coverage[getCoverageKey(athleteId, 'plans', date)] !== undefined ||
+    (activeOn !== null && activeOn <= date)
   )
 }
 
@@ -134,7 +137,7 @@ function toDay(readAt: string | undefined): string | null {
 }
 
 /** Returns the coverage without data that is deleted to save storage, which then counts as not loaded. */
-export function forgetReads(
+export function removeCoverage(
   coverage: Coverage | undefined,
   isForgotten: (kind: string, date: string) => boolean,
 ): Coverage {
@@ -149,7 +152,7 @@ export function forgetReads(
  * Returns the coverage for a snapshot that keeps the active plans of these days only. The key of the whole
  * list is replaced by one key for each day.
  */
-export function narrowActivePlans(coverage: Coverage | undefined, days: readonly string[]): Coverage {
+export function limitPlanCoverage(coverage: Coverage | undefined, days: readonly string[]): Coverage {
   const kept = Object.entries(coverage ?? {}).flatMap(([key, readAt]) =>
     ACTIVE_KEY.test(key) ? days.map(day => [key.replace(ACTIVE_KEY, `"${day}"]`), readAt]) : [[key, readAt]],
   )

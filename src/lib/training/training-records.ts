@@ -3,7 +3,7 @@ import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult, ExerciseResult } from '../../types/training'
 import { compareText } from '../compare-text'
 import { groupBy } from '../lists'
-import { remember } from '../remember'
+import { memoize } from '../remember'
 
 export interface HasExecutionResults {
   data: Pick<MobileDataSnapshot, 'executionResults'>
@@ -77,13 +77,13 @@ export function compactDeviceWorkoutLinkForRuntime(link: DeviceWorkoutLink): Dev
   return { ...link, workout: { ...link.workout, rawPayload: null, samples: [] } }
 }
 
-const plansById = remember((plans: readonly AssignedPlan[]) => new Map(plans.map(plan => [plan.id, plan])))
+const plansById = memoize((plans: readonly AssignedPlan[]) => new Map(plans.map(plan => [plan.id, plan])))
 
-const diaryEntriesByDate = remember((entries: readonly CoachDiaryEntry[]) =>
+const diaryEntriesByDate = memoize((entries: readonly CoachDiaryEntry[]) =>
   groupBy(entries, entry => entry.entryDate),
 )
 
-const resultsByBlock = remember((results: readonly ExecutionResult[]) => {
+const resultsByBlock = memoize((results: readonly ExecutionResult[]) => {
   const byPlan = new Map<string, Map<string, ExecutionResult>>()
   for (const result of results) {
     const byBlock = byPlan.get(result.assignedPlanId) ?? new Map<string, ExecutionResult>()
@@ -98,6 +98,6 @@ export function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry
 }
 
 /** Returns the current and the past plans. A plan can be in both lists. */
-export function getKnownPlans(snapshot: MobileDataSnapshot): AssignedPlan[] {
+export function listStoredPlans(snapshot: MobileDataSnapshot): AssignedPlan[] {
   return [...snapshot.assignedPlans, ...snapshot.assignedPlanHistory]
 }

@@ -1,6 +1,6 @@
 import { blurActiveControl } from '../../lib/forms'
 import { onEach } from '../../lib/hooks'
-import type { HealthDataPhone } from '../../types/session'
+import type { PhoneOwnership } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 
 /** Consent, the deletion of the account, and push notifications. */
@@ -9,7 +9,7 @@ export function bindAccountHooks(app: MobileApp, root: HTMLElement): void {
 
   onClick('data-health-consent-grant', () => app.consent.grantHealthDataAccess())
   onEach(root, 'data-health-phone', 'click', ({ dataset }) =>
-    app.consent.answerWhosePhone(dataset['healthPhone'] as HealthDataPhone),
+    app.consent.answerWhosePhone(dataset['healthPhone'] as PhoneOwnership),
   )
   onClick('data-health-onboarding-skip', () => app.consent.continueWithoutHealthDataSync())
   onClick('data-health-consent-revoke', () => {

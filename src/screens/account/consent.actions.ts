@@ -20,17 +20,17 @@ import {
   declineHealthDataConsent,
   grantHealthDataConsent,
   isHealthDataConsentGranted,
-  isPhoneForeign,
+  isOtherUsersPhone,
   removeQueuedHealthDataActions,
   revokeHealthDataConsent,
   saveHealthDataConsent,
-  settleHealthDataPhone,
+  withPhoneOwner,
 } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
-import type { HealthDataConsent, HealthDataPhone } from '../../types/session'
+import type { HealthDataConsent, PhoneOwnership } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 import type { AppState } from '../common/state'
@@ -89,11 +89,11 @@ export class ConsentActions {
     // It is later than a deletion that was requested before, also where the phone's clock is behind the server's.
     const moment = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
     const consent = grantHealthDataConsent(moment, healthDataConsent)
-    await this.agree(user.id, settleHealthDataPhone(user.id, consent))
+    await this.agree(user.id, withPhoneOwner(user.id, consent))
   }
 
   /** A borrowed phone holds its owner's nights and trainings: without a "yes" nothing of it is read. */
-  async answerWhosePhone(phone: HealthDataPhone): Promise<void> {
+  async answerWhosePhone(phone: PhoneOwnership): Promise<void> {
     const { healthDataConsent, session } = this.app.state
     if (session.user && this.hasHealthDataConsent()) {
       await this.agree(session.user.id, { ...healthDataConsent, phone })
@@ -106,12 +106,12 @@ export class ConsentActions {
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
     const error = isStored ? null : copy.consentNotStored
     // That the phone is not theirs holds from now on, also when it is full.
-    const isTakenBack = isPhoneForeign(consent) && this.hasHealthDataConsent()
+    const isTakenBack = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
     if (error && !isTakenBack) {
       app.update({ error })
       return
     }
-    if (!isPhoneForeign(consent)) {
+    if (!isOtherUsersPhone(consent)) {
       const patch = { healthDataConsent: consent, message: copy.consentSaved }
       const operation = beginOperation(app, 'grantHealthDataAccess', { patch })
       app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
@@ -220,7 +220,7 @@ export class ConsentActions {
     const { app } = this
     const { user } = app.state.session
     if (user?.role !== 'athlete') return null
-    const consent = settleHealthDataPhone(user.id, decision)
+    const consent = withPhoneOwner(user.id, decision)
     const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = storeWithdrawal(user.id, consent)

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
-import { isHealthDataConsentGranted, isPhoneAsked } from '../../privacy/health-data-consent'
+import { isHealthDataConsentGranted, isPhoneOwnerUnknown } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { renderBullets } from '../common/bullets.view'
 import { lockWhileBusy } from '../common/busy-controls'
@@ -9,7 +9,7 @@ import { renderPhoneQuestionScreen } from './phone-question.view'
 
 /** The first screen of an athlete who has a question to answer. Only its two buttons lead out of it. */
 export function renderHealthDataOnboardingScreen(state: AppState): Markup {
-  if (isPhoneAsked(state.healthDataConsent)) return renderPhoneQuestionScreen(state)
+  if (isPhoneOwnerUnknown(state.healthDataConsent)) return renderPhoneQuestionScreen(state)
   const copy = getHealthDataOnboardingCopy('ru')
   const terms = getHealthDataConsentCopy('ru')
   const isGranted = isHealthDataConsentGranted(state.healthDataConsent)

@@ -1,8 +1,8 @@
 /** For whoever has agreed on a phone where another athlete had answered before; nobody else sees any of it. */
 import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
-import { isHealthDataConsentGranted, isPhoneAsked } from '../../privacy/health-data-consent'
-import type { HealthDataPhone } from '../../types/session'
+import { isHealthDataConsentGranted, isPhoneOwnerUnknown } from '../../privacy/health-data-consent'
+import type { PhoneOwnership } from '../../types/session'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
@@ -21,7 +21,7 @@ export function renderPhoneQuestionScreen({ isBusy }: AppState): Markup {
 /** Among the settings, where the answer can be changed. */
 export function renderPhoneQuestion({ healthDataConsent, isBusy }: AppState): Markup | null {
   const { phone } = healthDataConsent
-  if (isPhoneAsked(healthDataConsent)) {
+  if (isPhoneOwnerUnknown(healthDataConsent)) {
     return html`<div class="note is-warning">
       <strong>${terms.phoneQuestion}</strong>
       <p>${terms.phoneReason}</p>
@@ -39,5 +39,5 @@ export function renderPhoneQuestion({ healthDataConsent, isBusy }: AppState): Ma
 const renderAnswers = (isBusy: boolean): Markup =>
   html`${renderAnswer('own', terms.phoneYes, isBusy)} ${renderAnswer('borrowed', terms.phoneNo, isBusy)}`
 
-const renderAnswer = (answer: HealthDataPhone, label: string, isBusy: boolean): Markup =>
+const renderAnswer = (answer: PhoneOwnership, label: string, isBusy: boolean): Markup =>
   html`<button class="secondary-action" type="button" data-health-phone="${answer}" ${lockWhileBusy(isBusy)}>${label}</button>`

@@ -4,7 +4,7 @@ import { getDefaultScreenForRole } from '../../lib/selection'
 import { buildPublicWebUrl } from '../../lib/text'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { resolveHealthDataConsentLocale } from '../../privacy/copy-locale'
-import { isHealthDataConsentGranted, isPhoneForeign } from '../../privacy/health-data-consent'
+import { isHealthDataConsentGranted, isOtherUsersPhone } from '../../privacy/health-data-consent'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import type { AccountDeletionRequest } from '../../types/session'
@@ -82,7 +82,7 @@ function renderHealthDataConsent(state: AppState): Markup {
     ${renderPhoneQuestion(state)}
     <div class="actions">
       ${
-        !(isGranted && isPhoneForeign(consent)) &&
+        !(isGranted && isOtherUsersPhone(consent)) &&
         html`<button class="primary-action" type="button" data-health-consent-grant>
           ${isGranted ? terms.checkPermissions : terms.grant}
         </button>`

@@ -11,7 +11,7 @@ import { clearSession, loadSession, saveSelectedAthleteId, saveSession } from '.
 import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
 import { clearRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
-import { clearTypedForms } from '../../storage/nutrition/typed-forms'
+import { deleteAllUnsavedFormInput } from '../../storage/nutrition/typed-forms'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
 import { loadSignedInUserId, readUser } from '../../storage/signed-in-user'
 import { createEmptySnapshot } from '../../storage/snapshot'
@@ -155,7 +155,7 @@ export class SessionActions {
       clearNutritionCoachDrafts(userId)
       clearNutritionWeekWorkspaces(userId)
       clearRestrictionAnswers(userId)
-      clearTypedForms(userId)
+      deleteAllUnsavedFormInput(userId)
     }
     const { apiBaseUrl } = readRuntimeConfig()
     const clearings = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])

@@ -1,4 +1,4 @@
-import { bindPage } from '../../lib/hooks'
+import { bindScreens } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
 import { bindAccountHooks } from '../account/account.hooks'
 import { bindSessionHooks } from '../account/session.hooks'
@@ -51,7 +51,7 @@ export function bindWatchPanelEvents(app: MobileApp, panel: HTMLElement): void {
 
 /** Makes a freshly drawn page answer. */
 export function bindEvents(app: MobileApp, page: Markup): void {
-  bindPage(page, () => {
+  bindScreens(page, () => {
     for (const bind of BINDERS) bind(app, app.root)
   })
 }

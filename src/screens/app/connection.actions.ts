@@ -1,11 +1,16 @@
 import { MobileApiClient } from '../../api/client'
-import { DEFAULT_REQUEST_TIMEOUT_MS, endInTime, MobileApiError, type RequestOutcome } from '../../api/request'
+import {
+  DEFAULT_REQUEST_TIMEOUT_MS,
+  MobileApiError,
+  type RequestOutcome,
+  withTimeout,
+} from '../../api/request'
 import {
   confirmMobileSessionIdentity,
   isMobileSessionIdentity,
   observeMobileConnection,
 } from '../../lib/connection-status'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
 import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
 import type { MobileConnectionState, MobileUser } from '../../types/session'
@@ -99,7 +104,7 @@ export class ConnectionActions {
       .catch((error: unknown) => {
         if (error instanceof MobileApiError && error.statusCode === 401) throw error
         // Whatever the server has said to the question, it has refused none of the requests that wait for it.
-        throw new MobileApiError(readErrorText(error, ''), null)
+        throw new MobileApiError(getErrorMessage(error, ''), null)
       })
       .finally(() => {
         this.confirmation = null
@@ -108,7 +113,7 @@ export class ConnectionActions {
   }
 
   private async askWhoseSession(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
-    const answer: unknown = await endInTime(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
+    const answer: unknown = await withTimeout(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
     const user = isRecord(answer) ? answer['user'] : null
     if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
       if (isCurrent()) this.showConnection({ ...this.app.state.connection, session: 'expired' })

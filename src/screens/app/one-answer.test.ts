@@ -20,7 +20,7 @@ import {
   splitAthleteSessionDurationMinutes,
 } from '../../lib/diary/athlete-session-diary-report'
 import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
-import { getDayKey } from '../../lib/training/day-coverage'
+import { getCoverageKey } from '../../lib/training/day-coverage'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { createPendingAction } from '../../sync/pending-action'
 import type { MobileUser } from '../../types/session'
@@ -183,7 +183,7 @@ describe.each(Object.entries(CASES))('a session %s', (name, { data, own, queued,
       assignedPlans: [tomorrow],
       athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }],
       trainingCoverage: Object.fromEntries(
-        READ_PARTS.map(part => [getDayKey('anna', part, TODAY), new Date().toISOString()]),
+        READ_PARTS.map(part => [getCoverageKey('anna', part, TODAY), new Date().toISOString()]),
       ),
       ...data?.(session),
     }

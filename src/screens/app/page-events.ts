@@ -1,17 +1,17 @@
 import { todayValue } from '../../lib/dates'
-import { listenToNumberFields } from '../../lib/number-fields'
-import { storeHeldFormDrafts } from '../../storage/form-drafts'
+import { bindNumberFieldValidation } from '../../lib/number-fields'
+import { storeMemoryFormDrafts } from '../../storage/form-drafts'
 import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
 import { followControlsInUse } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
 
 /** What happens to the page as a whole; the controls on it are bound after each render. */
 export function listenToPage(app: MobileApp): void {
-  listenToNumberFields(document)
+  bindNumberFieldValidation(document)
   document.addEventListener('invalid', ({ target }) => openSectionsAround(target), { capture: true })
   const storeTyped = () => {
     app.nutrition.storeTypedMenus()
-    storeHeldFormDrafts()
+    storeMemoryFormDrafts()
   }
   window.addEventListener('pagehide', storeTyped)
   // A phone may end a hidden page without another word.

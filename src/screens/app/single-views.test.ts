@@ -4,7 +4,7 @@ import type { CoachDiaryInboxStatus } from '../../lib/coach-review/inbox'
 import { type Markup, toFragment } from '../../lib/markup'
 import type { HealthSyncObservabilityEvent } from '../../types/health-sync-report'
 import type { NutritionCanteenOrderView } from '../../types/nutrition'
-import type { CoachDayFigures } from '../../types/training-day'
+import type { PartialCoachDaySummary } from '../../types/training-day'
 import { renderCoachDiaryInboxStatus } from '../coach-review/inbox-status.view'
 import { renderHealthSyncObservabilityEvents } from '../device-health/sync-report.view'
 import { renderCanteenNutritionOrder } from '../nutrition/day/canteen-order.view'
@@ -15,7 +15,7 @@ const summary = {
   blockCount: 2,
   completedBlockCount: 1,
   exerciseCount: 0,
-} as CoachDayFigures
+} as PartialCoachDaySummary
 const event = { attemptCount: 2, reasonCode: 'queued_retry' } as HealthSyncObservabilityEvent
 const order = {
   athleteServiceCode: 'К-17',

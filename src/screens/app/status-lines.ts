@@ -1,4 +1,4 @@
-import { tellsOfNoReply } from '../../lib/friendly-error'
+import { isNoResponseMessage } from '../../lib/friendly-error'
 import { setMarkup } from '../../lib/markup'
 import type { AppState } from '../common/state'
 import { getShownError, isSignInNeeded, renderError, renderMessage } from '../common/status.view'
@@ -45,7 +45,7 @@ export class StatusLines {
 
   /** Call it whenever an error has been set. The one of a lost write comes without a message and has to be read. */
   noteError({ error, message }: Partial<AppState>): void {
-    this.isOfRead = Boolean(error && message && tellsOfNoReply(error))
+    this.isOfRead = Boolean(error && message && isNoResponseMessage(error))
   }
 
   /** Call it whenever a message has been set. On the sign-in page it stands in the way of nothing and stays. */

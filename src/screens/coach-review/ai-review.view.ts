@@ -3,7 +3,7 @@ import { listReportedPains } from '../../lib/coach-review/reported-pain'
 import {
   buildCoachAiReviewStaleReason,
   isCoachAiReviewStale,
-  isPainUnknownTo,
+  isReviewMissingPain,
 } from '../../lib/coach-review/review-staleness'
 import { buildCoachAiReviewUi, type CoachAiReviewUi } from '../../lib/coach-review/review-ui'
 import { formatCoachDayAiReviewSourceWithFramework } from '../../lib/coach-review/reviews'
@@ -87,7 +87,7 @@ function renderReview(
   isDayWhole: boolean,
 ): Markup {
   const payload = buildCoachDayAiPayload(dayData)
-  if (isPainUnknownTo(review, payload)) {
+  if (isReviewMissingPain(review, payload)) {
     return html`
       <p class="note is-stale">${buildCoachAiReviewStaleReason(review, payload)}</p>
       ${renderCoachAiReviewHistory(history)}`

@@ -1,10 +1,10 @@
 import { MobileApiError } from '../../api/request'
 import { buildOfflineCoachDayAiReview } from '../../lib/coach-review/offline-review'
 import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
-import { writeRestriction } from '../../lib/diary/read-pain'
+import { serializeRestriction } from '../../lib/diary/read-pain'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
-import { DAY_PARTS, isDayRead, isOutcomeKnown } from '../../lib/training/day-coverage'
+import { DAY_DATA_KINDS, isDayLoaded, isOutcomeKnown } from '../../lib/training/day-coverage'
 import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
@@ -39,7 +39,7 @@ export class CoachReviewActions {
     const known = form?.elements.namedItem('knownVersion')
     const report = findOpenReport(state)
     if (!form || report?.id !== answered || !(known instanceof HTMLInputElement)) return
-    known.value = writeRestriction(report.diary.restriction)
+    known.value = serializeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
     leadIntoMiddle(root.querySelector<HTMLElement>('[data-reported-restriction]'))
   }
@@ -58,11 +58,11 @@ export class CoachReviewActions {
     const { app } = this
     if (app.state.isBusy) return
     if (!athleteId) return app.update({ error: 'Выберите спортсмена для разбора ИИ.' })
-    if (canRead(app.state) && !isDayRead(app.state, athleteId, entryDate, ...DAY_PARTS)) {
+    if (canRead(app.state) && !isDayLoaded(app.state, athleteId, entryDate, ...DAY_DATA_KINDS)) {
       return app.update({ error: 'День ещё загружается. Повторите через несколько секунд.' })
     }
     const day = getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru')
-    if (!isOutcomeKnown(app.state, day) || !isDayRead(app.state, athleteId, entryDate, 'execution')) {
+    if (!isOutcomeKnown(app.state, day) || !isDayLoaded(app.state, athleteId, entryDate, 'execution')) {
       return app.update({ error: 'День загружен не полностью. Повторите, когда он загрузится.' })
     }
 

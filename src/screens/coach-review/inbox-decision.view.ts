@@ -2,7 +2,7 @@ import type { CoachAnswer, CoachDiaryInboxSignal } from '../../lib/coach-review/
 import { formatDateTime } from '../../lib/dates'
 import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
-import { hasReadPain, writeRestriction } from '../../lib/diary/read-pain'
+import { isPainReadByCoach, serializeRestriction } from '../../lib/diary/read-pain'
 import { html, type Markup } from '../../lib/markup'
 import type { AthleteSessionDiary } from '../../types/diary'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
@@ -42,7 +42,7 @@ const QUEUED = html`<section class="card">
 function renderAnswer({ entry, isRead, response }: CoachAnswer, diary: AthleteSessionDiary): Markup {
   return html`<section class="card">
     <header class="card-head">
-      <p class="kicker">${hasReadPain(response, diary) ? 'Решение тренера' : 'Решение до нового отчёта'}</p>
+      <p class="kicker">${isPainReadByCoach(response, diary) ? 'Решение тренера' : 'Решение до нового отчёта'}</p>
       <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
       ${
         isRead
@@ -62,7 +62,7 @@ function renderResponseForm(
   isBusy: boolean,
   draft: CoachDiaryResponseDraft | null,
 ): Markup {
-  const restriction = writeRestriction(signal.diary.restriction)
+  const restriction = serializeRestriction(signal.diary.restriction)
   const hidden = [
     ['athleteId', signal.athleteId],
     ['assignedPlanId', signal.assignedPlanId],

@@ -2,8 +2,8 @@ import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
 import { formatDate, formatTime } from '../../lib/dates'
 import { formatAthleteDiaryRestriction } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
-import { beginText, formatAthleteInitials } from '../../lib/text'
-import { isTeamDayRead } from '../../lib/training/day-coverage'
+import { formatAthleteInitials, truncateText } from '../../lib/text'
+import { isTeamDayLoaded } from '../../lib/training/day-coverage'
 import type { AthleteSessionDiary } from '../../types/diary'
 import { renderCoachDayControl } from '../common/day-control.view'
 import type { AppState } from '../common/state'
@@ -20,7 +20,7 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
   if (opened) return renderCoachDiaryInboxDetail(state, opened)
   const { selectedDayDate } = state
   const signals = getReportsOfDay(state)
-  const isRead = isTeamDayRead(state, selectedDayDate, 'plans', 'execution')
+  const isRead = isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution')
   return html`
     <header class="screen-head">
       <h2>Входящие</h2>
@@ -63,7 +63,7 @@ function renderState({ comment, restriction }: AthleteSessionDiary): Markup {
   if (restriction)
     return html`<strong class="inbox-state">${formatAthleteDiaryRestriction(restriction)}</strong>`
   return comment
-    ? html`<span class="inbox-state">${beginText(comment, LONGEST_COMMENT)}</span>`
+    ? html`<span class="inbox-state">${truncateText(comment, LONGEST_COMMENT)}</span>`
     : html`<span class="inbox-state muted">Новых ограничений не отмечено</span>`
 }
 

@@ -4,7 +4,7 @@ import {
   type InboxState,
 } from '../../lib/coach-review/inbox'
 import { groupBy } from '../../lib/lists'
-import { remember } from '../../lib/remember'
+import { memoize } from '../../lib/remember'
 import type { AppState } from '../common/state'
 
 type DayState = InboxState & Pick<AppState, 'coachDiaryInboxSignalId' | 'selectedDayDate'>
@@ -14,7 +14,7 @@ export function getReportsOfDay(state: DayState): readonly CoachDiaryInboxSignal
 }
 
 /** A team has thousands of reports in a season, and each render asks for those of a day. */
-const groupByDay = remember((signals: CoachDiaryInboxSignal[]) =>
+const groupByDay = memoize((signals: CoachDiaryInboxSignal[]) =>
   groupBy(signals, ({ trainingDate }) => trainingDate),
 )
 

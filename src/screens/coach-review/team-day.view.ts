@@ -14,7 +14,12 @@ import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../lib/training/day/coach-day-data'
 import { getPlansOfDay } from '../../lib/training/day/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
-import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
+import {
+  DAY_DATA_KINDS,
+  type DayDataKind,
+  isDayLoaded,
+  isTeamDayLoaded,
+} from '../../lib/training/day-coverage'
 import type { CoachDayDataQualityStatus } from '../../types/coach-review'
 import type { ReadinessStatus } from '../../types/readiness'
 import type { CoachDayStatus, CoachDaySummary } from '../../types/training-day'
@@ -40,7 +45,7 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
     <header class="screen-head">
       <h2>Команда</h2>
       <p>${formatDate(selectedDayDate)} · ${
-        isTeamDayRead(state, selectedDayDate, 'plans', 'readiness')
+        isTeamDayLoaded(state, selectedDayDate, 'plans', 'readiness')
           ? `готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}`
           : describeUnread(state)
       }</p>
@@ -70,7 +75,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
         ? rows.map(priority => renderPriority(state, priority, priority === firstUnreported))
         : renderEmptyOrUnread(
             state,
-            isTeamDayRead(state, selectedDayDate, 'plans', 'execution'),
+            isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution'),
             'По этому фильтру никого нет',
             'Выберите другой фильтр или дату.',
           )
@@ -82,11 +87,11 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const { athleteId, athleteName, date, reasons, responseSignalId } = priority
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { readinessEntry, summary } = dayData
-  const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
+  const isRead = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
   const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
   const isCompletionKnown = hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))
   // On a future day nothing is missing yet.
-  const isJudged = date <= todayValue() && isRead(...DAY_PARTS)
+  const isJudged = date <= todayValue() && isRead(...DAY_DATA_KINDS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const colors = getPriorityColors(priority, {
     dataStatus: isJudged ? status : null,

@@ -1,5 +1,5 @@
 import { formatDate } from '../../lib/dates'
-import { endSentence } from '../../lib/text'
+import { withFullStop } from '../../lib/text'
 import { findSessionOfBlock } from '../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
@@ -64,7 +64,7 @@ export function describeSubject(state: HasSnapshot, planId: string, blockId?: st
   if (!plan) return ''
   const athlete = state.data.athletes.find(({ athleteId }) => athleteId === plan.athleteId)
   const session = findSessionOfBlock(plan, blockId)
-  return endSentence(
+  return withFullStop(
     [athlete?.fullName, formatDate(plan.day.dayDate), session?.name].filter(Boolean).join(', '),
   )
 }

@@ -1,7 +1,7 @@
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { addDays, formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { remember } from '../../lib/remember'
+import { memoize } from '../../lib/remember'
 import { getCoachSelectableDayOptions } from '../../lib/training/day/coach-day-options'
 import type { AppState } from './state'
 
@@ -60,7 +60,7 @@ export function renderCoachDayControl(
 }
 
 /** Few of the thousands of a season, and asked for by each render. */
-const keepOwed = remember((signals: CoachDiaryInboxSignal[]) =>
+const keepOwed = memoize((signals: CoachDiaryInboxSignal[]) =>
   signals.filter(({ status }) => status === 'needs_response'),
 )
 

@@ -1,4 +1,4 @@
-import type { TypedForm } from '../../types/form-draft'
+import type { UnsavedFormInput } from '../../types/form-draft'
 
 /**
  * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
@@ -41,14 +41,14 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
 }
 
 /** What somebody has changed in a form, to be stored; null when they have changed nothing. */
-export function readTypedForm(form: HTMLFormElement): TypedForm | null {
+export function readTypedForm(form: HTMLFormElement): UnsavedFormInput | null {
   const fields = readChanges(form)
   if (fields.size === 0) return null
   return { fields: Object.fromEntries(fields), version: form.dataset['keepVersion'] ?? null }
 }
 
 /** Nothing that was typed stays in a closed fold. */
-export function restoreTypedForm(form: HTMLFormElement, { fields, version }: TypedForm): void {
+export function restoreTypedForm(form: HTMLFormElement, { fields, version }: UnsavedFormInput): void {
   restoreForm(form, new Map(Object.entries(fields)), version)
   for (const control of findControls(form)) {
     const fold =

@@ -8,7 +8,7 @@ export type ReadsState = Pick<AppState, 'connection' | 'isOnline'>
 
 /**
  * Stands wherever a screen would say that there is nothing, as long as nobody has asked the server. Whether a day has
- * been read is told by `isDayRead` and `isTeamDayRead`.
+ * been read is told by `isDayLoaded` and `isTeamDayLoaded`.
  */
 export function describeUnread(state: ReadsState): string {
   return canRead(state) ? 'Загружаю…' : 'Не загружено на телефон'

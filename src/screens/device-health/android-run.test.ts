@@ -5,7 +5,7 @@ import { todayValue } from '../../lib/dates'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig, saveDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
-import type { HealthDataPhone } from '../../types/session'
+import type { PhoneOwnership } from '../../types/session'
 
 vi.mock(import('../../integrations/direct-watch/plugin'), async importOriginal => ({
   ...(await importOriginal()),
@@ -46,7 +46,7 @@ async function sync(
   store: object,
   watch: DirectWatchDayReadResult | null,
   refusedPath?: string,
-  phone: HealthDataPhone = 'own',
+  phone: PhoneOwnership = 'own',
 ) {
   const healthDataConsent = { ...grantHealthDataConsent(), phone }
   const { app, records, server } = openSignedInApp(ATHLETE, { healthDataConsent })

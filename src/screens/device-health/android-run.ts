@@ -1,4 +1,4 @@
-import { mayBeForeignDay } from '../../integrations/direct-watch/own-files'
+import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/own-files'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import {
   readHealthConnectDailySummary,
@@ -7,7 +7,7 @@ import {
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
+import { countStoredDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import {
   assertAutoDeviceHealthPayloadHasData,
   formatAutoDeviceHealthSyncError,
@@ -19,7 +19,7 @@ import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
-import { explainForeignPhone } from '../../privacy/health-data-consent'
+import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
 import type { WatchSourceResolution } from '../../types/device-health'
 import { completeOpenDays, noteMissingWorkouts, type StoreDay, syncStoreDays } from './store-days'
 import type { SyncRun, SyncRunEnd } from './sync-run'
@@ -41,7 +41,7 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
     try {
       if (source === 'health-connect') return await readHealthConnect(run, plan)
       const end = await readWatch(run, plan, evidence)
-      if (end.said.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE && mayBeForeignDay(run.entryDate)) {
+      if (end.said.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE && mayBelongToPreviousOwner(run.entryDate)) {
         foreignDay = end
         continue
       }
@@ -59,7 +59,7 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
   const unusable = findUnusableSources(evidence)
   const [first] = plan.attempts
   // Whoever borrows a phone has no watch to set up there.
-  const foreignPhone = first ? null : explainForeignPhone(app.state.healthDataConsent)
+  const foreignPhone = first ? null : explainOtherUsersPhone(app.state.healthDataConsent)
   return {
     outcome: classifyTogether(first ? failures : unusable),
     provider: first ? PROVIDERS[first] : 'unknown',
@@ -98,7 +98,7 @@ async function readWatch(
   const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
   await run.readAgain(outcomes)
   const { state } = run.app
-  const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
+  const held = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
   return run.conclude(outcomes, isQueued =>
     formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, isQueued),
   )

@@ -5,13 +5,13 @@ import {
   formatAppleHealthWatchBridgeName,
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
-import { explainForeignPhone } from '../../privacy/health-data-consent'
+import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
 import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
 import type { SyncRun, SyncRunEnd } from './sync-run'
 
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   run.provider = 'apple_health'
-  const error = explainForeignPhone(run.app.state.healthDataConsent)
+  const error = explainOtherUsersPhone(run.app.state.healthDataConsent)
   if (error) return { outcome: 'permission_required', provider: 'apple_health', said: { error } }
   const options = { requestAuthorization: !run.isSilent }
   try {

@@ -10,13 +10,13 @@ import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
 } from '../../lib/device-health/merge/device-health-upserts'
-import { putWorkoutTotalsRight } from '../../lib/device-health/workouts/device-workout-display'
-import { getSentPoints } from '../../lib/device-health/workouts/sent-points'
+import { recalculateWorkoutTotals } from '../../lib/device-health/workouts/device-workout-display'
+import { prepareSamplesForSending } from '../../lib/device-health/workouts/sent-points'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workouts/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { groupBy } from '../../lib/lists'
 import { isCoachRole } from '../../lib/selection'
-import { keepSound } from '../../storage/sound-fields'
+import { filterValid } from '../../storage/sound-fields'
 import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/sound-snapshot'
 import type {
   DeviceHealthDailySummary,
@@ -62,7 +62,7 @@ export class HealthWriteActions {
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
       if (isCurrent()) markDirectWatchRawCacheDelivered(body)
-      const [summary] = keepSound([answer?.summary], isSummary)
+      const [summary] = filterValid([answer?.summary], isSummary)
       if (!summary || !isCurrent()) return
       const samples = await readSamples(api, body)
       if (isCurrent()) this.enterDay(summary, body, samples)
@@ -89,7 +89,7 @@ export class HealthWriteActions {
     const workouts = joined.workouts.map(workout => ({
       ...workout,
       entryDate: payload.entryDate,
-      samples: getSentPoints(workout.samples),
+      samples: prepareSamplesForSending(workout.samples),
     }))
     const body = { ...joined, workouts }
     const send = async (idempotencyKey: string): Promise<void> => {
@@ -188,9 +188,9 @@ function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefin
     ...data,
     deviceWorkoutLinks: upsertDeviceWorkoutLinks(
       data.deviceWorkoutLinks,
-      keepSound(answer?.links ?? [], isWorkoutLink),
+      filterValid(answer?.links ?? [], isWorkoutLink),
     ),
-    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
+    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, filterValid(answer?.workouts ?? [], isWorkout)),
     savedAt: new Date().toISOString(),
   })
 }
@@ -201,7 +201,7 @@ function putTotalsRight(data: MobileDataSnapshot): MobileDataSnapshot {
       workout.entryDate === day.entryDate &&
       workout.athleteId === day.athleteId &&
       workout.provider === day.provider
-    return putWorkoutTotalsRight(day, data.deviceWorkouts.filter(isOfDay))
+    return recalculateWorkoutTotals(day, data.deviceWorkouts.filter(isOfDay))
   })
   return { ...data, deviceHealthSummaries }
 }
@@ -215,7 +215,7 @@ async function readSamples(
   const reads = await Promise.all(
     metrics.map(async metric => {
       const answer = await api.listDeviceHealthSamples(entryDate, metric).catch(() => undefined)
-      return { metric, samples: keepSound(answer?.samples ?? [], isSample) }
+      return { metric, samples: filterValid(answer?.samples ?? [], isSample) }
     }),
   )
   return reads

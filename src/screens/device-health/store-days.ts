@@ -1,12 +1,12 @@
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import { PluginTimeout } from '../../integrations/plugin-call'
-import { findOpenDays } from '../../lib/device-health/day/open-days'
-import { areWorkoutsUnread } from '../../lib/device-health/day/unread-workouts'
+import { findDaysToReadAgain } from '../../lib/device-health/day/open-days'
+import { areWorkoutsMissing } from '../../lib/device-health/day/unread-workouts'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
-import { endSentence } from '../../lib/text'
-import { isKeptBack } from '../../privacy/health-data-consent'
+import { withFullStop } from '../../lib/text'
+import { isExcludedDay } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
-import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
+import { areWorkoutSamplesMissing } from '../../storage/waiting-points'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -59,7 +59,7 @@ export async function syncStoreDays<Day extends StoreDay>(
 
 /** For whoever has asked for a day whose trainings the phone did not give. */
 export const noteMissingWorkouts = (saved: string): string =>
-  `${endSentence(saved)} Тренировки за этот день телефон пока не отдал.`
+  `${withFullStop(saved)} Тренировки за этот день телефон пока не отдал.`
 
 /** What the store has got since it was last read, whoever tells of today. */
 export async function completeOpenDays(
@@ -83,7 +83,7 @@ async function updateEarlierDays(
   let isUpdated = false
   for (const date of dates) {
     if (!run.isCurrent()) break
-    if (isKeptBack(run.app.state.healthDataConsent, date)) continue
+    if (isExcludedDay(run.app.state.healthDataConsent, date)) continue
     try {
       const { summary, workouts } = await readDay(date)
       const outcomes = await run.submit(summary, workouts)
@@ -121,10 +121,10 @@ function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['prov
     ...readDays(queued.filter(({ kind }) => kind === 'device-health')),
   ]
   const poorDays = [
-    ...data.deviceWorkouts.filter(workout => isOwn(workout) && areWorkoutPointsLeftOut(workout)),
-    ...readings.filter(areWorkoutsUnread),
+    ...data.deviceWorkouts.filter(workout => isOwn(workout) && areWorkoutSamplesMissing(workout)),
+    ...readings.filter(areWorkoutsMissing),
     // The server may have the rest of the day.
     ...readDays(queued.filter(({ status }) => status === 'invalid')),
   ]
-  return findOpenDays(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
+  return findDaysToReadAgain(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
 }

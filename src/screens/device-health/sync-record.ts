@@ -6,7 +6,7 @@ import {
   decideHealthSyncReliabilityAttempt,
   type HealthSyncReliabilityDecision,
   hasSourceBackedHealthEvidence,
-  keepTodaysHealthSync,
+  withTodaysHealthSyncStatus,
 } from '../../integrations/health-sync-reliability'
 import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { todayValue } from '../../lib/dates'
@@ -74,7 +74,7 @@ export function beginHealthSyncRecord(
   if (entryDate !== todayValue()) {
     return result => {
       const present = app.state.healthSyncReliability
-      enterRecord(app, keepTodaysHealthSync(present, complete(app, present, trigger, result)))
+      enterRecord(app, withTodaysHealthSyncStatus(present, complete(app, present, trigger, result)))
     }
   }
   const begun = beginHealthSyncReliabilityAttempt(app.state.healthSyncReliability, trigger)

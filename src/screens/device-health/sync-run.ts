@@ -1,6 +1,6 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
-import { noteUnreadWorkouts } from '../../lib/device-health/day/unread-workouts'
-import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
+import { markWorkoutsMissing } from '../../lib/device-health/day/unread-workouts'
+import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/filed-day'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
@@ -51,9 +51,9 @@ export class SyncRun extends DeviceReading {
     const options = { silent: true, isCurrent: this.isCurrent }
     const outcomes = workouts ? await healthWrites.submitTrainings(workouts, options) : []
     // Once the workouts are sent, the phone knows on which day the server has each of them, or will have it.
-    const ownDay = countOwnTrainings(day, workouts?.workouts ?? [], createDayFinder(this.app.state))
+    const ownDay = excludeWorkoutsOfOtherDates(day, workouts?.workouts ?? [], createDayFinder(this.app.state))
     const isWhole = workouts && !outcomes.includes('skipped')
-    const sent = isWhole ? ownDay : noteUnreadWorkouts(ownDay)
+    const sent = isWhole ? ownDay : markWorkoutsMissing(ownDay)
     outcomes.push(await healthWrites.submitDeviceHealthPayload(sent, options))
     return outcomes
   }

@@ -4,14 +4,14 @@
  */
 import { getLocalDayBounds } from '../../lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
-import { findFiledDay } from '../../lib/device-health/workouts/filed-day'
-import { joinWorkouts } from '../../lib/device-health/workouts/one-training'
+import { findStoredWorkoutDate } from '../../lib/device-health/workouts/filed-day'
+import { mergeWorkouts } from '../../lib/device-health/workouts/one-training'
 import { loadQueue } from '../../storage/local-store'
-import { isHeldByWatch } from '../../storage/queued-action'
-import { keepSound } from '../../storage/sound-fields'
+import { isFromLinkedWatch } from '../../storage/queued-action'
+import { filterValid } from '../../storage/sound-fields'
 import { isSample, isWorkout } from '../../storage/sound-snapshot'
-import { unpackQueuedPoints } from '../../storage/waiting-points'
-import { listWaitingWrites } from '../../sync/related-writes'
+import { unpackQueuedSamples } from '../../storage/waiting-points'
+import { listPendingWritesOfRecord } from '../../sync/related-writes'
 import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
 import type { AppState } from '../common/state'
 
@@ -19,14 +19,14 @@ export function joinWaitingDay(
   reading: DeviceHealthPayload,
   ownerId: string | undefined,
 ): DeviceHealthPayload {
-  const [waiting] = listWaitingWrites(loadQueue(), 'device-health', reading, ownerId)
+  const [waiting] = listPendingWritesOfRecord(loadQueue(), 'device-health', reading, ownerId)
   if (!waiting) return reading
   const former = { ...reading, ...waiting.body }
   const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(former, reading)
-  if (!isHeldByWatch(waiting)) return day
+  if (!isFromLinkedWatch(waiting)) return day
   const samples = addMissing(
     reading.samples ?? [],
-    keepSound(former.samples ?? [], isSample),
+    filterValid(former.samples ?? [], isSample),
     ({ metric, sampledAt }) => `${metric} ${sampledAt}`,
   )
   return { ...day, samples }
@@ -40,16 +40,16 @@ export function joinWaitingWorkouts(
   reading: DeviceWorkoutsPayload,
   ownerId: string | undefined,
 ): DeviceWorkoutsPayload {
-  const [waiting] = listWaitingWrites(loadQueue(), 'device-workouts', reading, ownerId)
+  const [waiting] = listPendingWritesOfRecord(loadQueue(), 'device-workouts', reading, ownerId)
   if (!waiting) return reading
   const readDay = reading.workouts[0]?.entryDate ?? reading.entryDate
-  const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout).filter(
-    workout => isHeldByWatch(waiting) || !touchesDay(workout, readDay),
+  const former = filterValid({ ...reading, ...unpackQueuedSamples(waiting).body }.workouts, isWorkout).filter(
+    workout => isFromLinkedWatch(waiting) || !touchesDay(workout, readDay),
   )
   const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
   const joined = reading.workouts.map(workout => {
     const waits = known.get(workout.sourceWorkoutId)
-    return waits ? joinWorkouts(waits, workout) : workout
+    return waits ? mergeWorkouts(waits, workout) : workout
   })
   return { ...reading, workouts: addMissing(joined, former, ({ sourceWorkoutId }) => sourceWorkoutId) }
 }
@@ -65,9 +65,9 @@ export function createDayFinder({ data, session }: Pick<AppState, 'data' | 'sess
   const toOwn = (workout: DeviceWorkout) => ({ ...workout, athleteId })
   const waiting = loadQueue()
     .filter(({ kind, ownerUserId }) => kind === 'device-workouts' && ownerUserId === session.user?.id)
-    .flatMap(({ body }) => keepSound(Array.isArray(body['workouts']) ? body['workouts'] : [], isWorkout))
+    .flatMap(({ body }) => filterValid(Array.isArray(body['workouts']) ? body['workouts'] : [], isWorkout))
   const known = [...data.deviceWorkouts, ...waiting.map(toOwn)]
-  return (workout: DeviceWorkout): string => findFiledDay(known, toOwn(workout))
+  return (workout: DeviceWorkout): string => findStoredWorkoutDate(known, toOwn(workout))
 }
 
 function addMissing<Item>(

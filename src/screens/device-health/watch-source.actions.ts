@@ -7,7 +7,7 @@ import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device
 import { getAutoDeviceHealthSyncErrorMessage } from '../../lib/device-health/sync-report/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
 import { isDirectWatchLinked } from '../../lib/direct-watch/status'
-import { explainForeignPhone } from '../../privacy/health-data-consent'
+import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { WatchSourceResolutionInput } from '../../types/watch-source'
 import type { MobileApp } from '../app/mobile-app'
@@ -26,7 +26,7 @@ export async function gatherWatchSourceEvidence(
   const directWatchConfig = loadDirectWatchConfig()
   const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
   const askStore = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
-    const refusal = explainForeignPhone(state.healthDataConsent)
+    const refusal = explainOtherUsersPhone(state.healthDataConsent)
     if (refusal) throw new Error(refusal)
     return ask()
   }

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../../api/client'
-import { endInTime, MobileApiError } from '../../api/request'
+import { MobileApiError, withTimeout } from '../../api/request'
 import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
@@ -71,8 +71,8 @@ export class WorkoutLinkActions {
     if (!choice.workoutId && replacedIds.length === 0) return write.operation.end()
     try {
       // A part of the plan has one workout: the old one goes before the new one comes.
-      await endInTime(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreMissing))))
-      const answers = await endInTime(Promise.all(getPayloads(choice).map(link)))
+      await withTimeout(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreMissing))))
+      const answers = await withTimeout(Promise.all(getPayloads(choice).map(link)))
       if (!write.outdateReads()) return
       const links = answers.map(answer => answer.link)
       if (!links.every(isWorkoutLink)) throw new Error('An answer lacks the link')

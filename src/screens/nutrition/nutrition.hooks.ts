@@ -1,5 +1,5 @@
 import { todayValue } from '../../lib/dates'
-import { onDateChosen, onEach } from '../../lib/hooks'
+import { onDateSelected, onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 import { bindCanteenHooks } from './canteens/canteens.hooks'
 import { bindMealMarkHooks } from './day/meal-marks.hooks'
@@ -25,7 +25,7 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-nutrition-view', 'click', ({ dataset }) =>
     app.nutrition.sections.switchSection(dataset['nutritionView'] ?? ''),
   )
-  onDateChosen(root, 'data-nutrition-date', date => app.dayChoice.updateSelectedDayDate(date, 'nutrition'))
+  onDateSelected(root, 'data-nutrition-date', date => app.dayChoice.updateSelectedDayDate(date, 'nutrition'))
   onEach(root, 'data-nutrition-today', 'click', () =>
     app.dayChoice.updateSelectedDayDate(todayValue(), 'nutrition'),
   )

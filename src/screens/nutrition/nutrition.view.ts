@@ -2,7 +2,7 @@ import { formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getMatchingNutritionDay } from '../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
-import { nameNewAllergensOfOrders } from '../../lib/nutrition/recipes/new-allergens'
+import { withNewAllergensInOrder } from '../../lib/nutrition/recipes/new-allergens'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { NutritionCanteenDay, NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
@@ -129,7 +129,7 @@ function nameNewAllergens(
 ): NutritionCanteenDay {
   const orders = day.orders.map(order => {
     const catalog = catalogs.get(order.canteenId)?.catalog
-    return catalog ? nameNewAllergensOfOrders(catalog)(order) : order
+    return catalog ? withNewAllergensInOrder(catalog)(order) : order
   })
   return { ...day, orders }
 }

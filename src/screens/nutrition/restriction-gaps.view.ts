@@ -2,7 +2,7 @@ import { formatShortDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
 import {
-  listCodes,
+  listRestrictionCodes,
   matchKnownRestrictions,
   type RestrictionsWeek,
 } from '../../lib/nutrition/safety/known-restrictions'
@@ -18,7 +18,7 @@ export function renderRestrictionGaps(
 ): Markup {
   const { marks = [], gaps = [] } = matchKnownRestrictions(restrictions, week) ?? {}
   const days = gaps.filter(date => date >= todayValue()).map(formatShortDate)
-  const labels = listCodes(marks).map(getNutritionKitchenRestrictionLabel).join('; ')
+  const labels = listRestrictionCodes(marks).map(getNutritionKitchenRestrictionLabel).join('; ')
   return html`<p class="note is-warning" role="alert" data-nutrition-restrictions-of="${week.athleteId}" data-nutrition-restrictions-from="${week.startDate}" ${days.length === 0 && 'hidden'}>
     ${days.length > 0 && html`<span><strong>Ограничения спортсмена: ${labels}.</strong> Отмечены не во всех меню: ${days.join(', ')}. Ещё действуют? Тогда отметьте их и там.</span>`}
   </p>`

@@ -1,18 +1,18 @@
-import { endInTime } from '../../api/request'
+import { withTimeout } from '../../api/request'
 import { addDays, formatShortDate } from '../../lib/dates'
-import { keepDifferent } from '../../lib/lists'
+import { uniqueByContent } from '../../lib/lists'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
 import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
 import {
-  beginWithRestrictions,
+  canInheritRestrictions,
   collectRestrictions,
   findRestrictionsWeek,
-  hasBegunHere,
+  inheritNewRestrictions,
   type KnownRestrictions,
   listAddedRestrictions,
-  listMenusBeside,
-  markRestrictions,
+  listOccurrencesInDrafts,
+  listOtherUnsavedMenus,
   matchKnownRestrictions,
   type RestrictionsWeek,
 } from '../../lib/nutrition/safety/known-restrictions'
@@ -82,7 +82,7 @@ export class RestrictionActions {
     if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
-    const beside = listMenusBeside({ key }, typed, week)
+    const beside = listOtherUnsavedMenus({ key }, typed, week)
     // The coach may look at the next athlete by now.
     const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId)
     for (const { answers, text } of listSendingQuestions(order, known, beside, catalog)) {
@@ -102,7 +102,7 @@ export class RestrictionActions {
     drafts: readonly NutritionCoachDraft[],
     keep: (outdated: [NutritionCoachDraft, ...NutritionCoachDraft[]]) => void,
   ): Promise<void> {
-    const begun = drafts.filter(hasBegunHere)
+    const begun = drafts.filter(canInheritRestrictions)
     const [menu] = begun
     if (!menu) return
     const { isCurrent } = this.app.captureSignedInUser()
@@ -110,7 +110,7 @@ export class RestrictionActions {
     const shown = this.findKnown(week)?.state
     const known = await this.read(week, menu.canteenId)
     const changes = begun.map(draft => {
-      const checked = beginWithRestrictions(draft, known)
+      const checked = inheritNewRestrictions(draft, known)
       return { checked, added: listAddedRestrictions(draft, checked) }
     })
     const [first, ...others] = changes.filter(({ added }) => added.length > 0)
@@ -142,7 +142,7 @@ export class RestrictionActions {
         [...canteens].map(async id => {
           const startDate = addDays(week.startDate, offset * DAYS_OF_WEEK)
           const identity = { ...week, canteenId: id, startDate }
-          const answer = await endInTime(api.loadNutritionWeek(identity)).catch(() => null)
+          const answer = await withTimeout(api.loadNutritionWeek(identity)).catch(() => null)
           return readNutritionWeek(answer?.nutritionWeek, identity)
         }),
       )
@@ -157,7 +157,9 @@ export class RestrictionActions {
       if (isCurrent()) this.earlier.set(place, earlier)
     }
     const read = collectRestrictions([...around, ...earlier])
-    const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
+    const typed = listOccurrencesInDrafts(
+      listOtherUnsavedMenus(null, app.nutrition.week.listDaysOfClosedWeeks(), week),
+    )
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }
     // Another athlete may have been chosen meanwhile.
@@ -206,9 +208,9 @@ function keepKnown(
   if (read.state !== 'unread' || !before) return read
   const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
   return {
-    marks: keepDifferent([...before.marks, ...read.marks]),
+    marks: uniqueByContent([...before.marks, ...read.marks]),
     gaps,
-    places: keepDifferent([...before.places, ...read.places]),
+    places: uniqueByContent([...before.places, ...read.places]),
     state: before.state === 'reading' ? 'unread' : before.state,
   }
 }

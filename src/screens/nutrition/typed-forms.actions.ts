@@ -1,11 +1,11 @@
 import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../lib/nutrition/messages'
 import { tryToStore } from '../../storage/json-records'
 import {
-  clearTypedForm,
-  isTypedForm,
-  listTypedForms,
-  loadTypedForm,
-  saveTypedForm,
+  deleteUnsavedFormInput,
+  isUnsavedFormInput,
+  listUnsavedForms,
+  loadUnsavedFormInput,
+  saveUnsavedFormInput,
 } from '../../storage/nutrition/typed-forms'
 import type { MobileApp } from '../app/mobile-app'
 import { readTypedForm, restoreTypedForm } from '../common/kept-parts'
@@ -27,29 +27,29 @@ export class TypedFormActions {
 
   restore(form: HTMLFormElement): void {
     const typed = this.find(form.dataset['keep'] ?? '')
-    if (isTypedForm(typed)) restoreTypedForm(form, typed)
+    if (isUnsavedFormInput(typed)) restoreTypedForm(form, typed)
   }
 
   keep(name: string, typed: Record<string, unknown>): void {
     if (!this.app.pageOwner.isSignedIn()) return
-    if (saveTypedForm(this.ownerId, name, typed)) this.held.delete(name)
+    if (saveUnsavedFormInput(this.ownerId, name, typed)) this.held.delete(name)
     else this.held.set(name, typed)
     this.showStorageError()
   }
 
   find(name: string): Record<string, unknown> | null {
-    return this.held.get(name) ?? loadTypedForm(this.ownerId, name)
+    return this.held.get(name) ?? loadUnsavedFormInput(this.ownerId, name)
   }
 
   /** Once it was saved or given up. */
   forget(name: string): void {
     this.held.delete(name)
-    tryToStore(() => clearTypedForm(this.ownerId, name))
+    tryToStore(() => deleteUnsavedFormInput(this.ownerId, name))
     this.showStorageError()
   }
 
   list(): string[] {
-    return [...new Set([...this.held.keys(), ...listTypedForms(this.ownerId)])]
+    return [...new Set([...this.held.keys(), ...listUnsavedForms(this.ownerId)])]
   }
 
   getStorageError(): string | null {

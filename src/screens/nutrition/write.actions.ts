@@ -5,7 +5,7 @@ import {
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
   NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
 } from '../../lib/nutrition/messages'
-import { readNutritionDraft, replaceNutritionDraft } from '../../lib/nutrition/order/draft-conflicts'
+import { findNutritionDraft, replaceNutritionDraft } from '../../lib/nutrition/order/draft-conflicts'
 import { areNutritionCoachDraftsEqual } from '../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
@@ -172,7 +172,7 @@ class NutritionWrite {
   ): { error: string | null; message: string | null } {
     const { app } = this
     const { nutritionDrafts } = app.state
-    const held = readNutritionDraft(nutritionDrafts, submitted.key)
+    const held = findNutritionDraft(nutritionDrafts, submitted.key)
     const isNewer = held !== null && !areNutritionCoachDraftsEqual(held, submitted)
     const kept = isNewer ? { ...held, hasVersionConflict: true } : null
     app.setQuietly({ nutritionDrafts: replaceNutritionDraft(nutritionDrafts, submitted.key, kept) })

@@ -8,8 +8,8 @@ import {
   captureExecutionQueueDrafts,
   type ExecutionQueueDraftCapture,
 } from '../../lib/training/report/queued-report-drafts'
-import { getKnownPlans, upsertById, upsertExecutionResult } from '../../lib/training/training-records'
-import { isHealthDataSyncAction, judgeHealthWrite } from '../../privacy/health-data-consent'
+import { listStoredPlans, upsertById, upsertExecutionResult } from '../../lib/training/training-records'
+import { getHealthWritePermission, isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
@@ -106,7 +106,8 @@ export class FlushActions {
     const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
     // What waits for its user's answer is due, and would draw the page again at each tick.
     const isSendable = (action: PendingSyncAction) =>
-      isPendingSyncActionDue(action) && judgeHealthWrite(app.state.healthDataConsent, action) !== 'waiting'
+      isPendingSyncActionDue(action) &&
+      getHealthWritePermission(app.state.healthDataConsent, action) !== 'waiting'
     if (silent && !waiting.some(isSendable)) return null
 
     return {
@@ -115,7 +116,7 @@ export class FlushActions {
       user,
       owner: this.captureOwner(user),
       hadHealthConsent: app.consent.hasHealthDataConsent(),
-      drafts: captureExecutionQueueDrafts(queue, getKnownPlans(data), apiBaseUrl, user.id, loadFormDraft),
+      drafts: captureExecutionQueueDrafts(queue, listStoredPlans(data), apiBaseUrl, user.id, loadFormDraft),
       reports: [],
       isCopied: true,
     }
@@ -126,10 +127,10 @@ export class FlushActions {
     const { isHealthDataOnly, isSilent, owner, user } = flush
     try {
       return await flushSyncQueue(owner.api, user.id, user.role, {
-        healthDataConsentGranted: write => judgeHealthWrite(app.state.healthDataConsent, write),
+        healthDataConsentGranted: write => getHealthWritePermission(app.state.healthDataConsent, write),
         healthDataOnly: isHealthDataOnly,
         isCurrent: owner.isCurrent,
-        enter: answered => {
+        applyOutcomes: answered => {
           if (owner.isCurrent()) this.enter(flush, answered)
         },
       })

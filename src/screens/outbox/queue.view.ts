@@ -5,7 +5,7 @@ import { findSessionOfBlock } from '../../lib/training/plans/session-cancellatio
 import { getExecutionSessionStoredNote } from '../../lib/training/report/session-notes'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
-import { getWritesAskedTogether } from '../../sync/related-writes'
+import { listWritesDecidedTogether } from '../../sync/related-writes'
 import { findRecord } from '../../sync/replaced-records'
 import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
 import type { AppState } from '../common/state'
@@ -39,14 +39,14 @@ export function renderQueue(state: AppState): Markup | null {
 
 /** What was refused of one report is one entry, for its athlete decides about all of it at once. */
 function isShownWithEarlier(actions: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
-  return action.status === 'invalid' && getWritesAskedTogether(actions, action)[0] !== action
+  return action.status === 'invalid' && listWritesDecidedTogether(actions, action)[0] !== action
 }
 
 function renderEntry(state: AppState, action: PendingSyncAction): Markup {
   const { id, label, createdAt, lastError, status } = action
   const isInvalid = status === 'invalid'
   const tone = isInvalid ? ' is-invalid' : lastError ? ' is-warning' : ''
-  const writes = isInvalid ? getWritesAskedTogether(state.queue, action) : [action]
+  const writes = isInvalid ? listWritesDecidedTogether(state.queue, action) : [action]
   const newer = writes.flatMap(write => findNewerOnServer(state, write))
   const isOpen = newer.length > 0
   const isDiaryHeld = !hasDiaryArrived(state, action)

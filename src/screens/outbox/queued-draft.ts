@@ -5,14 +5,14 @@ import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { isoToLocalDateTime } from '../../lib/reported-time'
 import { getExecutionSessionStatusRevision } from '../../lib/training/plans/session-cancellation'
 import {
-  createSentDraft,
-  holdsSentDiary,
-  holdsSentReport,
+  createDraftFromReport,
+  matchesSentDiary,
+  matchesSentReport,
 } from '../../lib/training/report/execution-draft-match'
 import { captureExecutionQueueDrafts } from '../../lib/training/report/queued-report-drafts'
-import { getKnownPlans } from '../../lib/training/training-records'
+import { listStoredPlans } from '../../lib/training/training-records'
 import { loadFormDraft } from '../../storage/form-drafts'
-import { getWritesAskedTogether } from '../../sync/related-writes'
+import { listWritesDecidedTogether } from '../../sync/related-writes'
 import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { AppState } from '../common/state'
@@ -45,7 +45,7 @@ export function createDrafts(state: State, action: PendingSyncAction, day: strin
     case 'coach-diary':
       return createAnswerDraft(state, action, day)
     default:
-      return createReportDrafts(state, getWritesAskedTogether(state.queue, action))
+      return createReportDrafts(state, listWritesDecidedTogether(state.queue, action))
   }
 }
 
@@ -91,7 +91,7 @@ function createReportDrafts(
   { data, session }: State,
   reports: readonly PendingSyncAction[],
 ): RestoredDraft[] {
-  const plans = getKnownPlans(data)
+  const plans = listStoredPlans(data)
   const ownerId = session.user?.id ?? ''
   const captures = captureExecutionQueueDrafts(reports, plans, session.apiBaseUrl, ownerId, loadFormDraft)
   return captures.flatMap(({ action: { body }, blockScope, diaryScope }, index) => {
@@ -100,14 +100,14 @@ function createReportDrafts(
     const expectedSessionStatusRevision = String(revision ?? '')
     const block = {
       scope: blockScope,
-      fields: { ...createSentDraft(body), expectedSessionStatusRevision },
-      isSaidBy: (draft: FormDraftFields) => holdsSentReport(draft, body),
+      fields: { ...createDraftFromReport(body), expectedSessionStatusRevision },
+      isSaidBy: (draft: FormDraftFields) => matchesSentReport(draft, body),
     }
     if (index > 0 || typeof notes !== 'string' || !parseAthleteSessionDiary(notes)) return [block]
     const diary = {
       scope: diaryScope,
       fields: { diary: notes, completionChosen: true, expectedSessionStatusRevision },
-      isSaidBy: (draft: FormDraftFields) => holdsSentDiary(draft, notes),
+      isSaidBy: (draft: FormDraftFields) => matchesSentDiary(draft, notes),
     }
     return [diary, block]
   })

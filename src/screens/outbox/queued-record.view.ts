@@ -7,7 +7,7 @@ import {
   formatAthleteDiaryRestriction,
   formatAthleteDiarySuccesses,
 } from '../../lib/diary/diary-texts'
-import { isGiven, isOneOf, isRecord } from '../../lib/guards'
+import { isDefined, isOneOf, isRecord } from '../../lib/guards'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
 import { isReportedIsoTimestamp } from '../../lib/reported-time'
@@ -69,7 +69,7 @@ export function renderRecords(
   const parts = [
     ...records.map(renderRecord),
     ...[...notes].flatMap(text => (typeof text === 'string' ? renderNotes(text) : [])),
-  ].filter(isGiven)
+  ].filter(isDefined)
   if (parts.length === 0) return null
   return html`<details class="queued-record-data" data-keep="${key}" ${isOpen && 'open'}>
     <summary>${title}</summary>
@@ -86,13 +86,13 @@ function renderRecord({ name, values }: ShownRecord): Markup | null {
     renderObservation(values),
     corrector && html`<p>Исправил тренер: ${corrector}</p>`,
     ...(Array.isArray(rows) ? rows.map(renderExercise) : []),
-  ].filter(isGiven)
+  ].filter(isDefined)
   if (parts.length === 0) return null
   return name ? html`<section><strong>${name}</strong>${parts}</section>` : html`${parts}`
 }
 
 function renderValues(record: Record<string, unknown>): Markup | null {
-  const known = TERMS.filter(([field]) => isGiven(record[field]) && record[field] !== '')
+  const known = TERMS.filter(([field]) => isDefined(record[field]) && record[field] !== '')
   if (known.length === 0) return null
   return html`<dl class="rows">
     ${known.map(([field, term]) => html`<div class="row"><dt>${term}</dt> <dd>${formatValue(record[field])}</dd></div>`)}

@@ -1,4 +1,4 @@
-import { endInTime, isRefusal } from '../../api/request'
+import { isRefusal, withTimeout } from '../../api/request'
 import { getHealthSyncRetryDelayMs } from '../../integrations/health-sync-reliability'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../lib/permissions'
@@ -6,11 +6,11 @@ import { getActiveAthleteId } from '../../lib/selection'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
-import { isHeldByWatch } from '../../storage/queued-action'
-import { writeDirectly } from '../../sync/direct-write'
+import { isFromLinkedWatch } from '../../storage/queued-action'
+import { sendDirectly } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/pending-action'
 import { enqueueAction } from '../../sync/queue-changes'
-import { withKnownRecord } from '../../sync/replaced-records'
+import { withBaseRecord } from '../../sync/replaced-records'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { PendingSyncAction, SubmitOutcome, SyncActionKind } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
@@ -77,7 +77,7 @@ export class SubmitActions {
       return 'skipped'
     }
 
-    const action = withKnownRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
+    const action = withBaseRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
     const operation = beginOperation(app, `submitOrQueue ${kind}`, { isSilent: silent, patch: { savingKey } })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
@@ -88,10 +88,10 @@ export class SubmitActions {
 
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
-      await writeDirectly(action, () => {
+      await sendDirectly(action, () => {
         // An older write of the same record may have been waited for.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
-        return endInTime(submit(action.idempotencyKey))
+        return withTimeout(submit(action.idempotencyKey))
       })
     } catch (error) {
       return this.settleFailure(write, error)
@@ -136,7 +136,7 @@ export class SubmitActions {
       queue = enqueueAction(action)
     } catch {
       // Nothing holds the values now but the page, so this is said for a silent write as well.
-      const isSaid = write.operation.isInView() && !isHeldByWatch(action)
+      const isSaid = write.operation.isInView() && !isFromLinkedWatch(action)
       write.operation.end(isSaid ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }

@@ -2,7 +2,7 @@ import { MobileApiError } from '../../api/request'
 import { readinessLocale } from '../../lib/copy-language'
 import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
-import { checkNumberFields } from '../../lib/number-fields'
+import { validateNumberFields } from '../../lib/number-fields'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
 import { getReadinessEntriesForAthlete, upsertReadinessHistory } from '../../lib/readiness/readiness-day'
@@ -11,11 +11,11 @@ import {
   parseReadinessDraft,
   type ReadinessFormFields,
 } from '../../lib/readiness/readiness-form'
-import { captureBoundFormDraft, renewKnownVersion } from '../../storage/form-draft-binding'
+import { createDraftCleanup, setDraftBaseVersion } from '../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { loadQueue } from '../../storage/local-store'
 import { isReadinessEntry } from '../../storage/sound-snapshot'
-import { findWaitingReadiness } from '../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../sync/waiting-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
 import { leadTo } from '../common/lead-to'
@@ -29,12 +29,12 @@ export class ReadinessActions {
   async submitReadiness(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
-    checkNumberFields(form)
+    validateNumberFields(form)
     const payload = parseReadinessDraft(readFormFields(form), todayValue())
     if (!payload || !form.reportValidity()) return app.refuse(readinessCopy[readinessLocale()].invalid)
 
     const athleteId = app.state.session.user?.athleteId ?? null
-    const clearDraft = captureBoundFormDraft(form)
+    const clearDraft = createDraftCleanup(form)
     // Midnight may pass before the answer.
     const sentDay = chooseReadinessDate(payload.entryDate)
     const owner = app.captureSignedInUser()
@@ -92,7 +92,7 @@ export class ReadinessActions {
   renewDrafts(saved: readonly ReadinessEntry[]): void {
     for (const { assessment, entryDate } of saved) {
       const scope = getReadinessDraftScope(this.app.state.session, entryDate)
-      if (scope) renewKnownVersion(scope, assessment?.calculatedAt ?? '')
+      if (scope) setDraftBaseVersion(scope, assessment?.calculatedAt ?? '')
     }
   }
 
@@ -107,7 +107,7 @@ export class ReadinessActions {
     for (const entry of getReadinessEntriesForAthlete({ data }, session.user?.athleteId)) {
       const scope = getReadinessDraftScope(session, entry.entryDate)
       const draft = scope && loadFormDraft(scope)
-      const isWaiting = findWaitingReadiness({ queue, session }, entry.entryDate) !== null
+      const isWaiting = findPendingReadiness({ queue, session }, entry.entryDate) !== null
       if (draft && !isWaiting && isSavedDraft(draft, entry)) clearFormDraft(scope)
     }
   }

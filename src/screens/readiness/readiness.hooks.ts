@@ -1,6 +1,6 @@
 import { normalizeDateValue, todayValue } from '../../lib/dates'
 import { readString } from '../../lib/forms'
-import { onDateChosen, onEach, onFirst, onSubmit } from '../../lib/hooks'
+import { onDateSelected, onEach, onFirst, onSubmit } from '../../lib/hooks'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
@@ -17,7 +17,7 @@ export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
     leadTo(app.root.querySelector<HTMLElement>('[data-readiness-form] summary'))
   })
   onFirst(root, 'data-readiness-today', 'click', () => openDay(app, todayValue()))
-  onDateChosen(root, 'data-readiness-date', date => openDay(app, date))
+  onDateSelected(root, 'data-readiness-date', date => openDay(app, date))
   onFirst(root, 'data-readiness-unsent', 'click', button =>
     openDay(app, button.dataset['readinessUnsent'] ?? ''),
   )

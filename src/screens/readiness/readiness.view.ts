@@ -13,9 +13,9 @@ import {
 import { createReadinessDraft, type GivenAnswers } from '../../lib/readiness/readiness-form'
 import { mobileReadinessRecommendation } from '../../lib/readiness/readiness-state'
 import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
-import { isDayRead } from '../../lib/training/day-coverage'
+import { isDayLoaded } from '../../lib/training/day-coverage'
 import { loadFormDraft } from '../../storage/form-drafts'
-import { findWaitingReadiness } from '../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../sync/waiting-readiness'
 import type { FormDraftFields } from '../../types/form-draft'
 import type { ReadinessEntry, ReadinessObservationContext } from '../../types/readiness'
 import type { PendingSyncAction } from '../../types/sync'
@@ -61,9 +61,9 @@ export function renderReadinessScreen(state: AppState): Markup {
   const day = findShownDay(state, today)
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES)
-  const isWaiting = findWaitingReadiness(state, today) !== null
+  const isWaiting = findPendingReadiness(state, today) !== null
   const isAnswerable = canAnswerDay(state, day.date, today)
-  const isTrendKnown = entries.length > 0 || isWaiting || isDayRead(state, athleteId, today, 'readiness')
+  const isTrendKnown = entries.length > 0 || isWaiting || isDayLoaded(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
     ${isTrendKnown && renderAthleteReadinessTrendCard(entries, todayEntry, isWaiting)}
@@ -83,7 +83,7 @@ function findShownDay(state: AppState, today: string): ShownDay {
     date,
     today,
     entry: getReadinessEntryForDate(state, state.session.user?.athleteId, date),
-    waiting: findWaitingReadiness(state, date),
+    waiting: findPendingReadiness(state, date),
     draft: scope && loadFormDraft(scope),
   }
 }

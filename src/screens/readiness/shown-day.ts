@@ -1,9 +1,9 @@
 import { addDays, isJustPastMidnight } from '../../lib/dates'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
-import { isDayRead } from '../../lib/training/day-coverage'
+import { isDayLoaded } from '../../lib/training/day-coverage'
 import { findLatestFormDraftDay, loadFormDraft } from '../../storage/form-drafts'
-import { findWaitingReadiness } from '../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../sync/waiting-readiness'
 import type { AppState } from '../common/state'
 
 type Choice = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>
@@ -34,9 +34,9 @@ export function canAnswerDay(state: DayState, date: string, today: string): bool
     date === today ||
     (!state.isOnline && date === addDays(today, -1)) ||
     getReadinessEntryForDate(state, athleteId, date) !== null ||
-    findWaitingReadiness(state, date) !== null ||
+    findPendingReadiness(state, date) !== null ||
     (scope !== null && loadFormDraft(scope) !== null) ||
-    isDayRead(state, athleteId, date, 'readiness')
+    isDayLoaded(state, athleteId, date, 'readiness')
   )
 }
 

@@ -2,7 +2,7 @@
  * A broad read takes longer than the small ones that run beside it, so its answer can be older than what they
  * have brought meanwhile. Their newer data is laid over the answer before that enters the state.
  */
-import { getKnownPlans } from '../../lib/training/training-records'
+import { listStoredPlans } from '../../lib/training/training-records'
 import { getHistoryCoverage } from '../../storage/plan-history'
 import { mergeTrainingData } from '../../storage/training-data'
 import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingDomain } from '../../types/snapshot'
@@ -53,7 +53,7 @@ const READ_DOMAIN: Record<
   TrainingDomain,
   (snapshot: MobileDataSnapshot) => TrainingDataLoadResult['domains']
 > = {
-  plans: snapshot => ({ plans: getKnownPlans(snapshot) }),
+  plans: snapshot => ({ plans: listStoredPlans(snapshot) }),
   execution: snapshot => ({ execution: snapshot.executionResults }),
   diary: snapshot => ({ diary: snapshot.coachDiaryEntries }),
   readiness: snapshot => ({ readiness: snapshot.readinessHistory }),

@@ -1,6 +1,6 @@
 import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
-import { followTimeZone } from '../../lib/time-zone'
+import { updateTimeZone } from '../../lib/time-zone'
 import type { MobileApp } from '../app/mobile-app'
 import { TRAINING_SCREENS } from '../common/tabs'
 import { DayFollower } from './day-follower'
@@ -55,7 +55,7 @@ export class LiveRefreshActions {
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
     // All times on the page are those of the place that the phone has left.
-    if (followTimeZone()) this.app.renderedDay = ''
+    if (updateTimeZone()) this.app.renderedDay = ''
     // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
     this.dayFollower.followToday()
     if (!this.isLeftAlone()) return

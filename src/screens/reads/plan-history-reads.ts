@@ -1,4 +1,4 @@
-import { endInTime } from '../../api/request'
+import { withTimeout } from '../../api/request'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { html, type Markup, setMarkup } from '../../lib/markup'
@@ -102,7 +102,7 @@ export class PlanHistoryReads {
     let read: HistoryCoverage | undefined
     do {
       const scope = { athleteId, offset: next, limit: MOBILE_PLAN_HISTORY_PAGE_SIZE }
-      pages.push(await endInTime(api.loadAssignedPlanHistoryPage(role, scope)))
+      pages.push(await withTimeout(api.loadAssignedPlanHistoryPage(role, scope)))
       read = getHistoryCoverage(pages.reduce(mergeAssignedPlanHistoryPage, data), athleteId)
       next = read?.nextOffset ?? 0
     } while (read?.hasMore && countConfirmed(read) < countConfirmed(known) && pages.length < mostPages)

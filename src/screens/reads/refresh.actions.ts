@@ -1,13 +1,13 @@
-import { endInTime } from '../../api/request'
+import { withTimeout } from '../../api/request'
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { formatDateTime, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole, resolveSelectedAthleteId } from '../../lib/selection'
-import { isTeamDayRead } from '../../lib/training/day-coverage'
+import { isTeamDayLoaded } from '../../lib/training/day-coverage'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
-import { enterNutritionDay, keepNutritionDay } from '../../storage/nutrition/todays-nutrition'
+import { withNutritionDay, withNutritionTimestamp } from '../../storage/nutrition/todays-nutrition'
 import {
   mergeMobileAppDataLoadResult,
   normalizeMobileDataSnapshot,
@@ -76,7 +76,7 @@ export class RefreshActions {
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
     try {
-      answers = await endInTime(this.ask(refresh))
+      answers = await withTimeout(this.ask(refresh))
       patch = answers && this.enter(refresh, answers)
     } catch (error) {
       patch = this.describeFailure(refresh, error)
@@ -131,7 +131,7 @@ export class RefreshActions {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const isTeamShown = selectedScreen === 'dashboard' && isCoachRole(session.user?.role)
     if (!isTeamShown || this.isUnderWay()) return
-    if (!isTeamDayRead(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
+    if (!isTeamDayLoaded(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
   }
 
   /**
@@ -265,8 +265,8 @@ export class RefreshActions {
     }
     const isNutritionRead = this.ownsNutrition(refresh) && load.nutritionLoadState !== 'unavailable'
     const { nutrition, todaysNutrition } = isNutritionRead
-      ? enterNutritionDay(current, refresh.selection.nutritionDate, load.nutrition)
-      : keepNutritionDay(current)
+      ? withNutritionDay(current, refresh.selection.nutritionDate, load.nutrition)
+      : withNutritionTimestamp(current)
     return normalizeMobileDataSnapshot({ ...data, nutrition, todaysNutrition })
   }
 

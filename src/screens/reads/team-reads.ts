@@ -1,7 +1,7 @@
 import { addDays, todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
-import { isDayRead } from '../../lib/training/day-coverage'
+import { isDayLoaded } from '../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import { readEach, storeOnce } from '../common/many-reads'
@@ -97,7 +97,7 @@ export class TeamReads {
   private isDue(day: AthleteDay): boolean {
     const { athleteId, entryDate } = day
     const hasFailed = this.failedDays.has(this.nameRead(day, 'plans'))
-    const isRead = isDayRead(this.app.state, athleteId, entryDate, 'execution')
+    const isRead = isDayLoaded(this.app.state, athleteId, entryDate, 'execution')
     const isSoon = entryDate === todayValue() || hasFailed || !isRead
     const interval = isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS
     return !isWithinLast(interval, this.whenRead(day, 'plans'))

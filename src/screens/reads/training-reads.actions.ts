@@ -1,9 +1,9 @@
-import { endInTime } from '../../api/request'
+import { withTimeout } from '../../api/request'
 import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
-import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage'
-import { getKnownPlans } from '../../lib/training/training-records'
+import { getTrainingDomainKey, isDayLoaded } from '../../lib/training/day-coverage'
+import { listStoredPlans } from '../../lib/training/training-records'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { mergeTrainingData } from '../../storage/training-data'
 import type { MobileUser } from '../../types/session'
@@ -174,11 +174,11 @@ export class TrainingReadActions {
     const adaptedFrom = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
     const isOvertaken = this.watchRefreshes(scope, domain)
 
-    const answer = await endInTime(
+    const answer = await withTimeout(
       run.owner.api.loadTrainingData(run.user.role, {
         ...scope,
         domains: [domain],
-        knownPlans: getKnownPlans(app.state.data),
+        knownPlans: listStoredPlans(app.state.data),
       }),
     )
     const loaded = answer.domains[domain]
@@ -241,7 +241,7 @@ export class TrainingReadActions {
   /** An answer without anything new still tells that there is nothing, which the page may not have known. */
   private noteCoverage({ isOneOfMany, scope }: ReadRun, domain: TrainingDomain, loadedAt: string): void {
     const { app } = this
-    const isKnown = () => isDayRead(app.state, scope.athleteId, scope.entryDate, domain)
+    const isKnown = () => isDayLoaded(app.state, scope.athleteId, scope.entryDate, domain)
     if (isKnown()) return
     const key = getTrainingDomainKey(scope, domain)
     app.changeDataInMemory(data => ({
@@ -259,5 +259,5 @@ function describePlansOfDay(
 ): string {
   const isOfDay = (plan: { athleteId: string; day: { dayDate: string } }): boolean =>
     plan.athleteId === athleteId && plan.day.dayDate === entryDate
-  return JSON.stringify(getKnownPlans(snapshot).filter(isOfDay))
+  return JSON.stringify(listStoredPlans(snapshot).filter(isOfDay))
 }

@@ -1,11 +1,11 @@
 import { html, type Markup } from '../../lib/markup'
 import { type NumberRange, numberInput } from '../../lib/number-fields'
 import { formatInputValue } from '../../lib/training/day/execution-texts'
-import type { ActualFigures, PrescriptionTargets } from '../../types/training'
+import type { ActualValues, PrescriptionTargets } from '../../types/training'
 
 /** One of the five figures of what was done, as athletes report it and coaches correct it. */
 export interface ActualField {
-  figure: keyof ActualFigures
+  figure: keyof ActualValues
   target: keyof PrescriptionTargets
   /** Names the field of one exercise: "exerciseSets:squat". The field of a block is named by its figure. */
   exercisePart: string

@@ -1,9 +1,9 @@
 import { readOptionalNumber } from '../../lib/forms'
-import type { ActualFigures } from '../../types/training'
+import type { ActualValues } from '../../types/training'
 import { ACTUAL_FIELDS, type ActualField } from './actual-fields.view'
 
 /** The words of a report stand in the diary of its session. */
-type EnteredFact = ActualFigures & { notes: string }
+type EnteredFact = ActualValues & { notes: string }
 
 /** What a form says of a block. */
 export function readBlockFigures(form: HTMLFormElement): EnteredFact {

@@ -1,4 +1,4 @@
-import { remember } from '../../lib/remember'
+import { memoize } from '../../lib/remember'
 import { isCoachRole } from '../../lib/selection'
 import { getPlanDraftScope } from '../../lib/training/draft-scope'
 import { getAssignedPlanById } from '../../lib/training/training-records'
@@ -109,7 +109,7 @@ export function findActiveExercise(plan: AssignedPlan, exerciseId: string): Assi
   return exercisesById(plan).get(exerciseId)
 }
 
-const exercisesById = remember((plan: AssignedPlan) => {
+const exercisesById = memoize((plan: AssignedPlan) => {
   const exercises = plan.day.sessions.flatMap(session =>
     session.blocks.flatMap(block => block.exercises ?? []),
   )

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { type BlockFact, readSessionFact } from '../../lib/training/day/block-facts'
+import { type BlockExecution, getSessionExecution } from '../../lib/training/day/block-facts'
 import { formatExerciseActualDetails } from '../../lib/training/day/execution-texts'
 import { sessionCancellationCopy } from '../../lib/training/plans/session-cancellation.copy'
 import { getQueuedReports } from '../../lib/training/report/queued-reports'
@@ -54,7 +54,7 @@ export function renderCancelledPlanSessionContent(
   session: AssignedSession,
 ): Markup {
   const copy = sessionCancellationCopy[readinessLocale()]
-  const facts = readSessionFact(state, plan, session.id).blocks.flatMap(fact =>
+  const facts = getSessionExecution(state, plan, session.id).blocks.flatMap(fact =>
     fact.result ? renderBlockFacts(fact, fact.result) : [],
   )
   const hasNote = facts.length > 0 && getExecutionSessionStoredNote(state, plan.id, session) !== ''
@@ -86,7 +86,7 @@ export function formatCancellation(plan: AssignedPlan, session: AssignedSession)
 /** No line ends within a date. */
 const keepTogether = (date: string): string => date.replaceAll(' ', '\u00a0')
 
-function renderBlockFacts(fact: BlockFact, result: ExecutionResult): Markup {
+function renderBlockFacts(fact: BlockExecution, result: ExecutionResult): Markup {
   const { exercises, name } = fact.item.block
   return html`<div>
     <h4>${renderTrainingText(name)}</h4>

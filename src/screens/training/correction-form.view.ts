@@ -5,7 +5,7 @@ import { getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
 import { formatExecutionCorrectionChanges } from '../../lib/training/report/execution-correction-texts'
 import { getExerciseResult } from '../../lib/training/training-records'
 import type {
-  ActualFigures,
+  ActualValues,
   AssignedExercise,
   ExecutionCorrection,
   ExecutionResult,
@@ -59,7 +59,7 @@ function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation
   return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'}> <span><strong>${label}</strong>${explanation}</span></label>`
 }
 
-function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {
+function renderFields(actual: ActualValues | null, nameField: (field: ActualField) => string): Markup {
   const fields = ACTUAL_FIELDS.map(field =>
     renderNumberField({ ...field, name: nameField(field), value: actual?.[field.figure] }),
   )

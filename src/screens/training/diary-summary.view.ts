@@ -11,7 +11,7 @@ import {
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { readSessionFact, type SessionFact } from '../../lib/training/day/block-facts'
+import { getSessionExecution, type SessionExecution } from '../../lib/training/day/block-facts'
 import {
   getExecutionSessionActualRpe,
   getExecutionSessionStoredNote,
@@ -26,7 +26,7 @@ export function renderExecutionSessionNoteField(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  const fact = readSessionFact(state, plan, session.id)
+  const fact = getSessionExecution(state, plan, session.id)
   const name = formatExecutionSessionDiaryName(session.name)
   return fact.diary
     ? renderDiary(name, fact.diary, fact.isCorrected)
@@ -63,7 +63,7 @@ function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: bool
 function renderPlainReport(
   state: HasSnapshot,
   plan: AssignedPlan,
-  { session, status }: SessionFact,
+  { session, status }: SessionExecution,
   name: string,
 ): Markup {
   const rpe = getExecutionSessionActualRpe(state, plan.id, session)

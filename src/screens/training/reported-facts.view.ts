@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import type { BlockFact } from '../../lib/training/day/block-facts'
+import type { BlockExecution } from '../../lib/training/day/block-facts'
 import {
   formatBlockStatus,
   formatExecutionBlockLoadDelta,
@@ -18,7 +18,7 @@ import { renderCoachExecutionCorrectionForm } from './correction-form.view'
 import { renderAssignedPlanInstructions, renderAssignedPrescription, renderFigures } from './plan-table.view'
 
 /** One block as a coach reads it, as rows of a plan table: what was asked for, what was done, what it cost. */
-export function renderExecutionBlockReadonly(fact: BlockFact): Markup {
+export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
   const { item, result } = fact
   const { block, plan } = item
   const dayNotes = plan.day.notes
@@ -48,7 +48,7 @@ export function renderExecutionBlockReadonly(fact: BlockFact): Markup {
 
 export function renderExecutionExerciseReadonly(
   exercise: AssignedExercise,
-  fact: BlockFact,
+  fact: BlockExecution,
   commonNotes: readonly (string | null | undefined)[] = [],
 ): Markup {
   const status = `is-${fact.exercises.get(exercise.id) ?? 'missed'}`
@@ -60,7 +60,7 @@ export function renderExecutionExerciseReadonly(
   </div>`
 }
 
-function renderLoad(fact: BlockFact): Markup {
+function renderLoad(fact: BlockExecution): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned } = fact
   const { isEstimated } = calculation
   return html`<details class="block-load" data-keep="load ${item.plan.id} ${item.block.id}">
@@ -80,12 +80,12 @@ const SOURCES: Record<LoadSource, string> = {
   none: 'нет факта',
 }
 
-function describeSource({ result, source }: BlockFact): string {
+function describeSource({ result, source }: BlockExecution): string {
   return source === 'correction'
     ? `${SOURCES.correction}: ${result?.latestCorrection?.actorName ?? ''}`
     : SOURCES[source]
 }
 
-function describeQuality({ calculation, result, status }: BlockFact): string {
+function describeQuality({ calculation, result, status }: BlockExecution): string {
   return result && status === 'missed' ? 'нагрузки не было' : formatTrainingLoadDataQuality(calculation)
 }

@@ -1,4 +1,4 @@
-import { getStandingStops } from '../../lib/diary/coach-words'
+import { getUnacknowledgedStops } from '../../lib/diary/coach-words'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
 import { html, type Markup } from '../../lib/markup'
 import type { AppState } from '../common/state'
@@ -6,7 +6,7 @@ import { renderCoachWords } from './results/coach-answers.view'
 
 /** Before the day's work: what its athlete has to know before he goes on the mat. He confirms it among his messages. */
 export function renderStandingStops(state: Pick<AppState, 'data' | 'queue' | 'session'>): Markup {
-  return html`${getStandingStops(state).map(
+  return html`${getUnacknowledgedStops(state).map(
     ({ entry }) => html`<aside class="note lines is-risk" data-standing-stop="${entry.id}">
       <strong>${COACH_DIARY_RESPONSE_DECISION_LABELS.stop_contact_work}</strong>
       ${renderCoachWords(entry)}

@@ -9,9 +9,9 @@ import {
 import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchSyncRequest } from '../../integrations/direct-watch/service-records'
 import { todayValue } from '../../lib/dates'
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
+import { countStoredDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
@@ -149,7 +149,7 @@ export class WatchBackgroundActions {
         isCurrent: watch.isCurrent,
       }
       watch.note({
-        lastActivitySyncDiagnostic: readErrorText(error, NOT_WORKED_IN),
+        lastActivitySyncDiagnostic: getErrorMessage(error, NOT_WORKED_IN),
         lastActivitySyncStatus: 'error',
         lastServiceUpdatedAt: new Date().toISOString(),
       })
@@ -190,7 +190,7 @@ export class WatchBackgroundActions {
   ): void {
     const { state } = this.app
     const entryDate = payload?.summary.entryDate ?? getResultDate(result)
-    const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const known = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     const held = payload ? known : (known ?? 0)
     watch.note(describeActivity(buildDirectWatchActivitySyncDiagnostic(payload, result, null, held)))
   }

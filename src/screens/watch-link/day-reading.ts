@@ -1,7 +1,7 @@
 import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
-import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
+import { collectDirectWatchProbeEntryDates } from '../../integrations/direct-watch/inventory'
 import { collectDirectWatchActivityFiles } from '../../integrations/direct-watch/named-files'
-import { mayBeForeignDay } from '../../integrations/direct-watch/own-files'
+import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/own-files'
 import { getDirectWatchFileKey } from '../../integrations/direct-watch/packets'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
@@ -14,7 +14,7 @@ import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
-import { isKeptBack } from '../../privacy/health-data-consent'
+import { isExcludedDay } from '../../privacy/health-data-consent'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
@@ -37,7 +37,7 @@ export function buildDay(
   } catch (error) {
     const athleteId = app.state.session.user?.athleteId
     const isDone = (date: string) =>
-      getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBeForeignDay(date)
+      getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBelongToPreviousOwner(date)
     // The watch closes the first files of a day in the morning.
     const mayBeEmpty = isDone(entryDate) || (entryDate === todayValue() && isDone(addDays(entryDate, -1)))
     if (mayBeEmpty && hasNothingOf(entryDate, reading)) return null
@@ -59,9 +59,9 @@ export function* buildOtherDays(
 ): Generator<DirectWatchDailySyncPayload> {
   const today = todayValue()
   const oldest = addDays(today, -DAYS_BACK)
-  for (const date of collectDirectWatchReadingEntryDates(reading)) {
+  for (const date of collectDirectWatchProbeEntryDates(reading)) {
     if (date === entryDate || date < oldest || date > today) continue
-    if (isKeptBack(app.state.healthDataConsent, date)) continue
+    if (isExcludedDay(app.state.healthDataConsent, date)) continue
     const payload = buildIfPossible(date, deviceId, reading)
     if (payload && !isDirectWatchRawCacheDelivered(payload.rawCacheId)) yield payload
   }
@@ -84,7 +84,7 @@ export function countUnreadDays({ state }: MobileApp, reading: DirectWatchProbeR
     .filter(({ idHex }) => !read.has(getDirectWatchFileKey(idHex)))
     .map(getDirectWatchActivityEntryDate)
   const isMissed = (date: string) =>
-    date >= oldest && date < yesterday && !isKeptBack(state.healthDataConsent, date)
+    date >= oldest && date < yesterday && !isExcludedDay(state.healthDataConsent, date)
   return new Set(dates.filter(date => date && isMissed(date))).size
 }
 

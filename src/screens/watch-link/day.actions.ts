@@ -1,4 +1,4 @@
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
+import { countStoredDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {
   buildDirectWatchActivitySyncDiagnostic,
@@ -6,7 +6,7 @@ import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
@@ -33,7 +33,7 @@ export class WatchDayActions {
       reading.begin('Читаю день напрямую с часов...')
       reading.end(await this.readAndSend(entryDate, reading))
     } catch (error) {
-      reading.end({ error: readErrorText(error, NOT_READ) })
+      reading.end({ error: getErrorMessage(error, NOT_READ) })
     } finally {
       reading.leave()
     }
@@ -52,7 +52,7 @@ export class WatchDayActions {
     const outcome = await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
     if (outcome === 'skipped') return { error: READ_BUT_NOT_SAVED }
     await reading.readAgain()
-    const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const held = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     return {
       message: formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, outcome === 'queued'),
     }
@@ -94,10 +94,10 @@ export class WatchDayActions {
       if (result) payload = buildDay(this.app, entryDate, watch.deviceId, result)
       else if (!isOk) throw new Error(formatDirectWatchCoordinatorReason(error ?? NOT_OPENED))
     } catch (failure) {
-      payloadError = new Error(readErrorText(failure, NOT_READ))
+      payloadError = new Error(getErrorMessage(failure, NOT_READ))
     }
     const isUpToDate = result !== null && !payload && !payloadError
-    const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const known = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     const held = isUpToDate ? (known ?? 0) : known
     const verdict = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, held)
     watch.note({

@@ -1,7 +1,7 @@
-import { keepLaterTotals } from '../../lib/device-health/day/day-totals'
+import { keepNewerDailyAverages } from '../../lib/device-health/day/day-totals'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
-import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
-import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
+import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/filed-day'
+import { getWorkoutTotals, mergeWorkouts } from '../../lib/device-health/workouts/one-training'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
 import { createDayFinder } from '../device-health/waiting-writes'
@@ -16,7 +16,7 @@ export function joinDeliveredDay(
 ): Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'> {
   const athleteId = state.session.user?.athleteId
   const known = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
-  const day = known ? keepLaterTotals(summary, known) : summary
+  const day = known ? keepNewerDailyAverages(summary, known) : summary
 
   const former = new Map(
     state.data.deviceWorkouts
@@ -26,12 +26,16 @@ export function joinDeliveredDay(
   const joined = workouts.workouts.map(workout => {
     const held = former.get(workout.sourceWorkoutId)
     former.delete(workout.sourceWorkoutId)
-    return held ? joinWorkouts(held, workout) : workout
+    return held ? mergeWorkouts(held, workout) : workout
   })
   const ofDay = [...former.values()].filter(({ entryDate }) => entryDate === summary.entryDate)
   const whole = [...ofDay, ...joined]
   return {
-    summary: countOwnTrainings({ ...day, workout: sumUpWorkouts(whole) }, whole, createDayFinder(state)),
+    summary: excludeWorkoutsOfOtherDates(
+      { ...day, workout: getWorkoutTotals(whole) },
+      whole,
+      createDayFinder(state),
+    ),
     workouts: { ...workouts, workouts: joined },
   }
 }

@@ -1,6 +1,6 @@
 import { ackDirectWatchActivityFiles } from '../../integrations/direct-watch/plugin'
 import {
-  findDirectWatchFilesToForget,
+  listDirectWatchFilesToAcknowledge,
   markDirectWatchRawCacheAckError,
   markDirectWatchRawCacheAcked,
   markDirectWatchRawCacheQueued,
@@ -112,7 +112,7 @@ export class WatchDeliveryActions {
     const asked = new Set<string>()
     while (isCurrent()) {
       // Read anew each time: a reading that ended meanwhile may have found a file damaged or grown.
-      const next = findDirectWatchFilesToForget(deviceId).find(({ cacheId }) => !asked.has(cacheId))
+      const next = listDirectWatchFilesToAcknowledge(deviceId).find(({ cacheId }) => !asked.has(cacheId))
       if (!next) break
       const { cacheId, fileIds } = next
       asked.add(cacheId)

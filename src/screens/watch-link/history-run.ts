@@ -5,9 +5,9 @@ import type { DirectWatchProbeResult } from '../../integrations/direct-watch/res
 import { addDays, formatDate, todayValue } from '../../lib/dates'
 import { DIRECT_WATCH_HISTORY_SYNC_DAYS as TOTAL } from '../../lib/direct-watch/history'
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
-import { readErrorText } from '../../lib/friendly-error'
-import { endSentence } from '../../lib/text'
-import { isKeptBack } from '../../privacy/health-data-consent'
+import { getErrorMessage } from '../../lib/friendly-error'
+import { withFullStop } from '../../lib/text'
+import { isExcludedDay } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
@@ -46,7 +46,7 @@ export class HistoryRun {
     private readonly reading: DeviceReading,
   ) {
     const lastDays = Array.from({ length: TOTAL }, (_, back) => addDays(todayValue(), -back))
-    this.days = lastDays.filter(day => !isKeptBack(app.state.healthDataConsent, day))
+    this.days = lastDays.filter(day => !isExcludedDay(app.state.healthDataConsent, day))
   }
 
   async carryOut(): Promise<ReadingEnd> {
@@ -59,7 +59,7 @@ export class HistoryRun {
       await this.readDaysOf(days)
       return this.finish()
     } catch (error) {
-      return this.breakOff(readErrorText(error, 'Первая синхронизация истории остановилась.'))
+      return this.breakOff(getErrorMessage(error, 'Первая синхронизация истории остановилась.'))
     }
   }
 
@@ -92,7 +92,7 @@ export class HistoryRun {
       return available
     } catch (error) {
       if (error instanceof KeyRefusal) throw error
-      this.lastError = readErrorText(error, 'Не удалось получить список истории часов.')
+      this.lastError = getErrorMessage(error, 'Не удалось получить список истории часов.')
       this.note(0)
       return this.days
     }
@@ -104,7 +104,7 @@ export class HistoryRun {
       const position = this.days.indexOf(day) + 1
       this.note(position - 1, { lastHistorySyncCurrentDate: day })
       this.reading.tell(
-        endSentence(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}`),
+        withFullStop(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}`),
       )
       await this.readDay(day)
       this.note(position, { lastHistorySyncCurrentDate: day })
@@ -127,7 +127,7 @@ export class HistoryRun {
       this.isQueued = outcome === 'queued'
     } catch (error) {
       if (error instanceof KeyRefusal) throw error
-      this.lastError = readErrorText(error, endSentence(`Часы не отдали данные за ${formatDate(day)}`))
+      this.lastError = getErrorMessage(error, withFullStop(`Часы не отдали данные за ${formatDate(day)}`))
       this.hasFailed ||= !probe || !hasNothingOf(day, probe)
     }
   }

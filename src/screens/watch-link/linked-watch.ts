@@ -1,6 +1,6 @@
 import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
-import { rememberWatchKey } from '../../storage/watch-wearers'
+import { saveAcceptedWatchKey } from '../../storage/watch-wearers'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 
@@ -36,7 +36,7 @@ export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
       if (!isLinked()) return
       rememberDirectWatchConfig(patch)
       const hasAcceptedKey = Boolean(patch.lastServiceSyncedAt)
-      if (hasAcceptedKey && user) rememberWatchKey(deviceId, authKeyHex, { userId: user.id, ownSince })
+      if (hasAcceptedKey && user) saveAcceptedWatchKey(deviceId, authKeyHex, { userId: user.id, ownSince })
     },
   }
 }

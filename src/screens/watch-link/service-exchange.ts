@@ -15,7 +15,7 @@ import {
 } from '../../integrations/direct-watch/weather'
 import type { DirectWatchWeatherPayload } from '../../integrations/direct-watch/weather-record'
 import { isDirectWatchSyncAlreadyRunningMessage } from '../../lib/direct-watch/results'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import {
@@ -111,7 +111,7 @@ async function getWeather(
     return { weather: await fetchDirectWatchWeatherPayload(config), weatherError: null }
   } catch (error) {
     const weather = buildDirectWatchWeatherLocationPayload(config)
-    return { weather, weatherError: readErrorText(error, 'погода не получена') }
+    return { weather, weatherError: getErrorMessage(error, 'погода не получена') }
   }
 }
 

@@ -14,7 +14,7 @@ import {
 } from '../../lib/direct-watch/results'
 import { isDirectWatchLinked } from '../../lib/direct-watch/status'
 import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
@@ -114,7 +114,9 @@ export class WatchServiceActions {
       return { sync, said: describeEnd(answer, sync) }
     } catch (error) {
       const isBusy = isDirectWatchSyncAlreadyRunningMessage(error)
-      const text = isBusy ? null : readErrorText(error, 'Не удалось выполнить служебную синхронизацию часов.')
+      const text = isBusy
+        ? null
+        : getErrorMessage(error, 'Не удалось выполнить служебную синхронизацию часов.')
       watch.note({
         lastServiceError: text,
         lastServiceStatus: isBusy ? 'running' : 'error',
@@ -151,7 +153,7 @@ export class WatchServiceActions {
       const status = await getDirectWatchSyncServiceStatus()
       if (isCurrent()) this.enterStatus(status)
     } catch (error) {
-      const text = readErrorText(error, 'Не удалось обновить статус сервиса часов.')
+      const text = getErrorMessage(error, 'Не удалось обновить статус сервиса часов.')
       if (isCurrent()) this.app.updateInBackground({ error: text })
     }
   }
@@ -170,7 +172,7 @@ export class WatchServiceActions {
       reading.end({ message: 'Служебный режим часов остановлен.' })
     } catch (error) {
       this.resume()
-      reading.end({ error: readErrorText(error, 'Не удалось остановить служебный режим часов.') })
+      reading.end({ error: getErrorMessage(error, 'Не удалось остановить служебный режим часов.') })
     } finally {
       reading.leave()
     }

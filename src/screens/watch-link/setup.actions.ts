@@ -1,16 +1,16 @@
 import { scanDirectWatchDevices } from '../../integrations/direct-watch/plugin'
 import { resolveDirectWatchWeatherLocation } from '../../integrations/direct-watch/weather'
-import { readErrorText, toFriendlyError } from '../../lib/friendly-error'
+import { getErrorMessage, toFriendlyError } from '../../lib/friendly-error'
 import {
-  answerForDirectWatch,
-  askAgainForDirectWatch,
-  forgetDirectWatchFailures,
   linkDirectWatch,
   loadDirectWatchConfig,
   normalizeAuthKey,
+  reopenWatchOwnerQuestion,
   saveDirectWatchConfig,
+  saveWatchOwnerAnswer,
+  withoutDirectWatchErrors,
 } from '../../storage/direct-watch-config'
-import { recallWatchWearer, rememberWatchWearer, settleWatchWearer } from '../../storage/watch-wearers'
+import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../storage/watch-wearers'
 import type { MobileApp } from '../app/mobile-app'
 import { captureKeptForm } from '../common/kept-parts'
 import { beginOperation } from '../common/user-operation'
@@ -57,9 +57,9 @@ export class WatchSetupActions {
     this.changeLink(
       () => {
         const config = loadDirectWatchConfig()
-        const known = recallWatchWearer(deviceId, app.state.session.user?.id)
+        const known = loadWatchOwner(deviceId, app.state.session.user?.id)
         // A key that was typed first is of this watch.
-        const wearer = settleWatchWearer(known, config.deviceId ? null : config.authKeyHex)
+        const wearer = getWatchOwnerFields(known, config.deviceId ? null : config.authKeyHex)
         const isOther = linkDirectWatch(deviceId, name, wearer)
         if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
       },
@@ -76,14 +76,14 @@ export class WatchSetupActions {
       ? 'Записи на часах считаем вашими.'
       : 'Читаем только то, что часы запишут после подключения. Остальное останется на часах.'
     this.changeLink(() => {
-      const ownSince = answerForDirectWatch(isOwn)
-      rememberWatchWearer(deviceId, { userId: user.id, ownSince, keyMark: null })
+      const ownSince = saveWatchOwnerAnswer(isOwn)
+      saveWatchOwner(deviceId, { userId: user.id, ownSince, keyMark: null })
     }, message)
   }
 
   /** Whoever has said "no" by mistake finds the question again. */
   askWatchWearerAgain(): void {
-    this.changeLink(askAgainForDirectWatch, null)
+    this.changeLink(reopenWatchOwnerQuestion, null)
   }
 
   /** The message stands once the phone has taken the change. */
@@ -110,11 +110,11 @@ export class WatchSetupActions {
     }
     const { isCurrent } = app.captureSignedInUser()
     const forget = captureKeptForm(app.root, form)
-    const config = forgetDirectWatchFailures(loadDirectWatchConfig())
-    const known = recallWatchWearer(config.deviceId ?? '', app.state.session.user?.id)
+    const config = withoutDirectWatchErrors(loadDirectWatchConfig())
+    const known = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
     // Typed once more it changes nothing, and a question that stands counts from its own moment.
     const isOtherKey = config.authKeyHex !== authKeyHex
-    const wearer = isOtherKey && known?.keyMark && settleWatchWearer(known, authKeyHex)
+    const wearer = isOtherKey && known?.keyMark && getWatchOwnerFields(known, authKeyHex)
     await saveDirectWatchConfig({ ...config, ...wearer, authKeyHex })
     if (!isCurrent()) return
     this.announceLink()
@@ -148,7 +148,10 @@ export class WatchSetupActions {
       forget()
       operation.end({}, { error: null, message: `Город погоды сохранён: ${place.city}.` })
     } catch (error) {
-      operation.end({}, { error: readErrorText(error, 'Не удалось сохранить город погоды.'), message: null })
+      operation.end(
+        {},
+        { error: getErrorMessage(error, 'Не удалось сохранить город погоды.'), message: null },
+      )
     }
   }
 }

@@ -1,5 +1,5 @@
 import { todayValue } from '../../lib/dates'
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import { onEach, onSubmit } from '../../lib/hooks'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
@@ -39,7 +39,7 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
         if (authKeyHex && wearerAskedAt) showNextSetupStep(root)
       })
       .catch(error => {
-        app.update({ error: readErrorText(error, 'Не удалось сохранить ключ часов.'), message: null })
+        app.update({ error: getErrorMessage(error, 'Не удалось сохранить ключ часов.'), message: null })
       }),
   )
 }

@@ -1,4 +1,4 @@
-import { readErrorText } from '../../lib/friendly-error'
+import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
@@ -23,7 +23,7 @@ export async function runWatchStep(
     if (found && reading.isCurrent()) app.updateDirectWatchDiagnostic(found)
     reading.end(said)
   } catch (error) {
-    reading.end({ error: readErrorText(error, failure) })
+    reading.end({ error: getErrorMessage(error, failure) })
   } finally {
     reading.leave()
   }

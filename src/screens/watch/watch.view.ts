@@ -6,7 +6,7 @@ import {
 } from '../../lib/device-health/day/device-health-day'
 import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../lib/markup'
-import { isDayRead } from '../../lib/training/day-coverage'
+import { isDayLoaded } from '../../lib/training/day-coverage'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
 import { describeUnread } from '../common/unread.view'
@@ -43,7 +43,7 @@ export function renderWatchesScreen(state: AppState): Markup {
   const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
   const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
-  const unread = isDayRead(state, athleteId, date, 'devices') ? null : describeUnread(state)
+  const unread = isDayLoaded(state, athleteId, date, 'devices') ? null : describeUnread(state)
   return html`${renderWatchParametersCard(summary, pulse, state, date, unread)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
     ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, unread)}

@@ -15,7 +15,7 @@ import type {
   NutritionDay,
   NutritionOrder,
 } from '../../types/nutrition'
-import { hasFields, isListOf, isMissingOr, isText, keepSound } from '../sound-fields'
+import { filterValid, hasFields, isListOf, isMissingOr, isText } from '../sound-fields'
 
 const isDocument = hasFields<NutritionCoachOrderProjection>({
   order: hasFields<NutritionOrder>({ versions: isListOf(isRecord) }),
@@ -46,7 +46,7 @@ const isTargetProjection = hasFields<NutritionDailyTargetProjection>({
  */
 export function removeInvalidNutrition(day: NutritionDay | null): NutritionDay | null {
   if (!day || !isPlainDay(day)) return null
-  const facilities = keepSound(day.facilities, isRecord)
+  const facilities = filterValid(day.facilities, isRecord)
   if (day.role === 'canteen') {
     return { ...day, facilities, orders: day.orders.map(readNutritionCanteenOrder) }
   }
@@ -55,7 +55,7 @@ export function removeInvalidNutrition(day: NutritionDay | null): NutritionDay |
     return { ...day, dailyTarget, facilities, orders: day.orders.map(readNutritionAthleteOrder) }
   }
   const orders = day.orders.map(entry => (isDocument(entry) ? readProjection(entry) : UNREADABLE_PROJECTION))
-  return { ...day, dailyTargets: keepSound(day.dailyTargets, isTargetProjection), facilities, orders }
+  return { ...day, dailyTargets: filterValid(day.dailyTargets, isTargetProjection), facilities, orders }
 }
 
 function readProjection(projection: NutritionCoachOrderProjection): NutritionCoachOrderProjection {

@@ -6,7 +6,7 @@ import type { MobileDataSnapshot } from '../../types/snapshot'
  * Returns the snapshot with the nutrition data of another day. Today's data is kept in `todaysNutrition`,
  * because there may be no connection in the dining hall.
  */
-export function enterNutritionDay(
+export function withNutritionDay(
   data: MobileDataSnapshot,
   date: string,
   nutrition: NutritionDay | null,
@@ -22,13 +22,13 @@ export function enterNutritionDay(
  * Call this when everything but the nutrition data is loaded again. Stores the age of the nutrition data,
  * because `savedAt` of the snapshot is about to change.
  */
-export function keepNutritionDay(data: MobileDataSnapshot): MobileDataSnapshot {
+export function withNutritionTimestamp(data: MobileDataSnapshot): MobileDataSnapshot {
   const { nutrition, savedAt } = data
   return { ...data, nutrition: nutrition && { savedAt, ...nutrition } }
 }
 
 /** Returns the snapshot with `todaysNutrition` as its nutrition data, if `date` is today. */
-export function reopenNutritionDay(data: MobileDataSnapshot, date: string): MobileDataSnapshot {
+export function restoreTodaysNutrition(data: MobileDataSnapshot, date: string): MobileDataSnapshot {
   const { nutrition, todaysNutrition } = data
   const isBeside = nutrition?.date !== date && todaysNutrition?.date === date
   return isBeside ? { ...data, nutrition: todaysNutrition, todaysNutrition: null } : data

@@ -1,5 +1,5 @@
 import { isOneOf, isRecord } from '../../lib/guards'
-import { mapNutritionNutrients, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../lib/nutrition/nutrients'
+import { createRecordByNutrient, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../lib/nutrition/nutrients'
 import { isNutritionRecipeSourceType } from '../../lib/nutrition/vocabulary'
 import type { NutritionMutationIntent } from '../../types/nutrition'
 import type { NutritionRecipeEditor, NutritionRecipeIngredientEditor } from '../../types/nutrition-recipe'
@@ -26,7 +26,7 @@ const isEditor = hasFields<NutritionRecipeEditor>({
       name: isText,
     }),
   ),
-  nutrientsPer100g: hasFields(mapNutritionNutrients(() => isText)),
+  nutrientsPer100g: hasFields(createRecordByNutrient(() => isText)),
   sourceName: isText,
   sourceReference: isText,
   sourceType: isNutritionRecipeSourceType,
@@ -37,11 +37,11 @@ const isEditor = hasFields<NutritionRecipeEditor>({
 })
 
 /** The unsaved input of the recipe editor, and the idempotency key with which it was last sent. */
-export interface TypedRecipe {
+export interface UnsavedRecipe {
   editor: NutritionRecipeEditor
   mutationIntent: NutritionMutationIntent | null
 }
 
-export function isTypedRecipe(value: unknown): value is TypedRecipe {
+export function isUnsavedRecipe(value: unknown): value is UnsavedRecipe {
   return isRecord(value) && isEditor(value.editor) && isIntentOrNull(value.mutationIntent)
 }

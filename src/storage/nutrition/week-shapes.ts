@@ -1,10 +1,6 @@
 import { isRecord } from '../../lib/guards'
 import { isLocalText, isNutritionMealKindValue } from '../../lib/nutrition/shapes'
-import {
-  findFaultOfWeekStart,
-  nutritionWeekDates,
-  nutritionWeeklyDraftKey,
-} from '../../lib/nutrition/week/week'
+import { getWeekStartError, nutritionWeekDates, nutritionWeeklyDraftKey } from '../../lib/nutrition/week/week'
 import {
   MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
@@ -46,7 +42,7 @@ function isIdentity<Value extends object>(value: Value): value is Value & Nutrit
   return Boolean(isText(athleteId) && athleteId && isText(canteenId) && canteenId && isStart(startDate))
 }
 
-const isStart = (value: unknown): boolean => isText(value) && findFaultOfWeekStart(value) === null
+const isStart = (value: unknown): boolean => isText(value) && getWeekStartError(value) === null
 
 export function isIntentOrNull(value: unknown): boolean {
   return value === null || (isRecord(value) && isText(value.fingerprint) && isText(value.idempotencyKey))

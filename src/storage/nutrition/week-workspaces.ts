@@ -67,7 +67,7 @@ export function saveNutritionWeekWorkspace(
 }
 
 /** True if storing the weeks at each key press would make typing slow. */
-export function areNutritionWeeksHeavy(owner: string): boolean {
+export function areNutritionWeeksSlowToSave(owner: string): boolean {
   try {
     return (localStorage.getItem(getKey(owner)) ?? '').length > MAX_QUICK_RECORD_LENGTH
   } catch {

@@ -34,7 +34,7 @@ export interface ValueRange {
   mean: number
 }
 
-export function toPointRows(points: readonly WatchTimedPoint[]): TimeSeries {
+export function toTimeSeries(points: readonly WatchTimedPoint[]): TimeSeries {
   return {
     times: Float64Array.from(points, ({ sampledAt }) => sampledAt),
     values: Float64Array.from(points, ({ value }) => value),
@@ -49,7 +49,7 @@ export function summarizeWorkoutValues(values: readonly (number | null | undefin
     : { avg: null, min: null, max: null }
 }
 
-export const measureSamples = (samples: readonly { value: number }[]): ValueRange | null =>
+export const getSampleRange = (samples: readonly { value: number }[]): ValueRange | null =>
   getValueRange(samples.map(({ value }) => value))
 
 export function getValueRange(values: ArrayLike<number>): ValueRange | null {
@@ -83,7 +83,7 @@ export function limitDeviceWorkoutSamples<Point extends { value: number }>(
 }
 
 /** Like `limitDeviceWorkoutSamples`, but for a time series. */
-export function pickPointsToDraw({ times, values }: TimeSeries, maxCount = 260): WatchTimedPoint[] {
+export function reduceTimeSeries({ times, values }: TimeSeries, maxCount = 260): WatchTimedPoint[] {
   const indexes = values.length <= maxCount ? [...values.keys()] : findIndexesToDraw(values, maxCount)
   return indexes.map(index => ({ sampledAt: times[index] as number, value: values[index] as number }))
 }

@@ -1,7 +1,7 @@
 /** Checks if a workout has data for a chart, without building the chart. */
 import type { DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
-import { isGiven } from '../../guards'
-import { remember } from '../../remember'
+import { isDefined } from '../../guards'
+import { memoize } from '../../remember'
 import { getDeviceWorkoutRawHeartRateZones } from '../workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../workouts/workout-metrics'
 import { getDeviceWorkoutPaceSeconds, getWatchWorkoutWindowSamples } from './workout-graph-series'
@@ -30,15 +30,15 @@ function hasTwoValues(
   samples: readonly DeviceWorkoutSample[],
   read: (sample: DeviceWorkoutSample) => number | null,
 ): boolean {
-  const first = samples.findIndex(sample => isGiven(read(sample)))
-  return first >= 0 && samples.some((sample, index) => index > first && isGiven(read(sample)))
+  const first = samples.findIndex(sample => isDefined(read(sample)))
+  return first >= 0 && samples.some((sample, index) => index > first && isDefined(read(sample)))
 }
 
 /**
  * A faster check for long lists of workouts. Also true if the samples are still on the server, or if the
  * watch has sent only the time in each heart rate zone.
  */
-export const hasDeviceWorkoutGraphSummary = remember((workout: DeviceWorkout) => {
+export const hasDeviceWorkoutGraphSummary = memoize((workout: DeviceWorkout) => {
   const { sampleCount = 0, samples } = workout
   const hasLine = samples.length > 0 ? hasDeviceWorkoutGraph(workout) : sampleCount > 1
   return hasLine || getDeviceWorkoutRawHeartRateZones(workout).length > 0

@@ -3,8 +3,8 @@
  * around it.
  */
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
-import { isFiniteNumber, isGiven } from '../../guards'
-import { remember, rememberVariants } from '../../remember'
+import { isDefined, isFiniteNumber } from '../../guards'
+import { memoize, memoizeVariants } from '../../remember'
 import { isPositiveNumber } from '../../text'
 import { formatPaceSeconds } from '../clock-texts'
 import {
@@ -18,9 +18,9 @@ import { isDeviceWorkoutMetricRelevant } from '../workouts/workout-profiles'
 import { getDeviceWorkoutGraphTime } from '../workouts/workout-time'
 import {
   getValueRange,
-  pickPointsToDraw,
+  reduceTimeSeries,
   type TimeSeries,
-  toPointRows,
+  toTimeSeries,
   type WatchTimedPoint,
   type WorkoutValueStats,
 } from './graph-samples'
@@ -61,7 +61,7 @@ const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => s
 const FROM_WORKOUT = { detail: 'точки тренировки', source: 'workout' } as const
 const FROM_DAY = { detail: 'дневные точки вокруг старта тренировки', source: 'day-window' } as const
 
-const deviceWorkoutGraphSeriesCache = rememberVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
+const deviceWorkoutGraphSeriesCache = memoizeVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
 
 /** Returns the cached series if neither the workout nor the samples of the day have changed. */
 export function buildDeviceWorkoutGraphSeries(
@@ -87,7 +87,7 @@ function buildDeviceWorkoutGraphSeriesUncached(
       createSeries(
         'heartRate',
         'Пульс вокруг тренировки',
-        toPointRows(filterWorkoutHeartRateGraphSamples(workout, findDaySamples(context?.heartRateSamples))),
+        toTimeSeries(filterWorkoutHeartRateGraphSamples(workout, findDaySamples(context?.heartRateSamples))),
         FROM_DAY,
       ),
     (hasMetric('pace') ? createSeries('pace', 'Темп', recorded.pace) : null) ??
@@ -96,16 +96,16 @@ function buildDeviceWorkoutGraphSeriesUncached(
       createSeries(
         'spo2',
         'SpO2 вокруг тренировки',
-        toPointRows(findDaySamples(context?.oxygenSamples)),
+        toTimeSeries(findDaySamples(context?.oxygenSamples)),
         FROM_DAY,
       ),
     createSeries(
       'stress',
       'Стресс вокруг тренировки',
-      toPointRows(findDaySamples(context?.stressSamples)),
+      toTimeSeries(findDaySamples(context?.stressSamples)),
       FROM_DAY,
     ),
-  ].filter(isGiven)
+  ].filter(isDefined)
 }
 
 /**
@@ -172,7 +172,7 @@ class TimeSeriesWriter {
 
 /** Returns speeds in km/h, which are shown if there is no plausible pace. */
 function collectWorkoutSpeeds({ samples }: DeviceWorkout): TimeSeries {
-  return toPointRows(
+  return toTimeSeries(
     sortByTime(samples).flatMap(({ sample: { speedMetersPerSecond: speed }, sampledAt }) =>
       isFiniteNumber(speed) ? { sampledAt, value: speed * 3.6 } : [],
     ),
@@ -195,7 +195,7 @@ function createSeries(
   origin: Pick<DeviceWorkoutGraphSeries, 'detail' | 'source'> = {},
 ): DeviceWorkoutGraphSeries | null {
   if (everyPoint.values.length < 2) return null
-  const samples = pickPointsToDraw(everyPoint, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
+  const samples = reduceTimeSeries(everyPoint, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
   return { key, label, ...origin, samples, everyPoint, valueLabel: VALUE_LABELS[key] }
 }
 
@@ -204,8 +204,8 @@ export function getDeviceWorkoutPaceSeconds({
   paceSecondsPerKm,
   speedMetersPerSecond,
 }: DeviceWorkoutSample): number | null {
-  if (isGiven(paceSecondsPerKm)) return paceSecondsPerKm
-  return isGiven(speedMetersPerSecond) && speedMetersPerSecond > 0 ? 1000 / speedMetersPerSecond : null
+  if (isDefined(paceSecondsPerKm)) return paceSecondsPerKm
+  return isDefined(speedMetersPerSecond) && speedMetersPerSecond > 0 ? 1000 / speedMetersPerSecond : null
 }
 
 function getPlausiblePace(sample: DeviceWorkoutSample): number | null {
@@ -247,7 +247,7 @@ export function getWatchWorkoutWindowSamples(
 ): WatchTimedPoint[] {
   const start = getDeviceWorkoutGraphTime(workout.startTime)
   if (start === null) return []
-  const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
+  const end = isDefined(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
   const first = start - 15 * MINUTE_MS
   const last = end !== null && end > start ? end + 5 * MINUTE_MS : start + 90 * MINUTE_MS
   const points: WatchTimedPoint[] = []
@@ -260,13 +260,13 @@ export function getWatchWorkoutWindowSamples(
 }
 
 /** Returns the lowest, highest and mean value of all samples. */
-export const measureWorkoutSeries = remember(
+export const getSeriesRange = memoize(
   ({ everyPoint }: DeviceWorkoutGraphSeries) =>
     getValueRange(everyPoint.values) ?? { lowest: 0, highest: 0, mean: 0 },
 )
 
 export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {
-  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const { lowest, highest, mean } = getSeriesRange(series)
   return { avg: Math.round(mean), min: lowest, max: highest }
 }
 

@@ -3,7 +3,7 @@
  * data duplicates were removed.
  */
 import type { DeviceHealthDailySummary } from '../../../types/device-health'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { isPositiveNumber } from '../../text'
 import {
   deviceHealthStepKeys,
@@ -102,7 +102,7 @@ export function getAppleHealthCanonicalSummaryDimensions(summary: Summary): Cano
 export function hasMeaningfulAppleHealthData(summary: DeviceHealthDailySummary): boolean {
   const { sleep, heartRate, oxygenSaturation, workout, rawPayload } = summary
   // Uses only the first step key that has a value, even if this value is 0.
-  const steps = deviceHealthStepKeys.map(key => rawPayload?.[key]).find(isGiven)
+  const steps = deviceHealthStepKeys.map(key => rawPayload?.[key]).find(isDefined)
   const values = [sleep, heartRate, oxygenSaturation, workout].flatMap(part => Object.values(part ?? {}))
   return (
     isPositiveNumber(normalizeNumber(steps)) ||

@@ -7,7 +7,7 @@ type Day = Pick<DeviceHealthDailySummary, 'heartRate' | 'oxygenSaturation' | 'pr
  * Replaces the daily averages of `incoming` with those of `stored` if the watch calculated the stored ones
  * later. The watch calculates them several times a day, and the results can arrive in any order.
  */
-export function keepLaterTotals<Incoming extends Day>(incoming: Incoming, stored: Day): Incoming {
+export function keepNewerDailyAverages<Incoming extends Day>(incoming: Incoming, stored: Day): Incoming {
   if (incoming.provider !== 'direct-watch' || stored.provider !== incoming.provider) return incoming
   if (getTotalsTimestamp(stored) <= getTotalsTimestamp(incoming)) return incoming
   const { heartRate, oxygenSaturation, rawPayload } = stored

@@ -4,7 +4,7 @@ import type { DeviceHealthDailySummary, DeviceWorkout, DeviceWorkoutLink } from 
 import { takeNewestDeviceWorkouts } from '../merge/device-health-upserts'
 import { getWatchWorkoutHistoryGroups } from '../workouts/workout-history'
 import {
-  countHeldDirectWatchWorkouts,
+  countStoredDirectWatchWorkouts,
   getDeviceHealthSummaryForDate,
   getDeviceWorkoutsForDate,
   getDirectWatchSummaryForDate,
@@ -54,7 +54,7 @@ it('counts the workouts of the linked watch even before its summary of the day h
   const [phone, watch] = [makeSummary({ sleep }), makeSummary({ provider: 'direct-watch', sleep })]
   const run = makeWorkout({ provider: 'direct-watch', entryDate: '2025-03-10' })
   const count = (summaries: DeviceHealthDailySummary[], workouts: DeviceWorkout[]) =>
-    countHeldDirectWatchWorkouts(stateWith(summaries, workouts), 'anna', '2025-03-10')
+    countStoredDirectWatchWorkouts(stateWith(summaries, workouts), 'anna', '2025-03-10')
   expect([count([phone], []), count([watch], []), count([phone], [run])]).toEqual([null, 0, 1])
 })
 

@@ -27,7 +27,7 @@ import {
   fillMissingValues,
   getDisplayDeviceWorkoutsForDateItems,
   isSameWorkout,
-  putWorkoutTotalsRight,
+  recalculateWorkoutTotals,
 } from '../workouts/device-workout-display'
 import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
 
@@ -54,7 +54,7 @@ export function getDeviceHealthSummaryForDate(
     syncedAt: getLatestIsoTimestamp(summaries.map(({ syncedAt }) => syncedAt)) ?? best.syncedAt,
   }
   const { linkedIds, records } = getWorkoutRecords(state, athleteId, date)
-  return putWorkoutTotalsRight(day, records, linkedIds)
+  return recalculateWorkoutTotals(day, records, linkedIds)
 }
 
 /** Returns the summary that was read directly from the linked watch, or null. */
@@ -70,7 +70,7 @@ export function getDirectWatchSummaryForDate(
  * Returns how many workouts of the day were read directly from the watch, or null if the watch has delivered
  * nothing for this day yet.
  */
-export function countHeldDirectWatchWorkouts(
+export function countStoredDirectWatchWorkouts(
   state: HasSnapshot,
   athleteId: AthleteId,
   date: string,

@@ -1,7 +1,7 @@
 /** Formats the values of a daily health summary for the screens. */
 import type { DeviceHealthDailySummary, HeartRateSummary } from '../../../types/device-health'
 import { formatTimeRange } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import {
   formatDistanceMeters,
@@ -35,7 +35,7 @@ export function formatDeviceHealthSleepValue(summary: Summary): string {
 /** Like `formatDeviceHealthSleepValue`, but with hours and minutes: "7 ч 05". */
 export function formatWatchSleepGridValue(summary: Summary): string {
   const duration = summary?.sleep?.durationMinutes
-  if (!isGiven(duration)) return formatDeviceHealthSleepValue(summary)
+  if (!isDefined(duration)) return formatDeviceHealthSleepValue(summary)
   const minutes = Math.max(0, Math.round(duration))
   const rest = minutes % 60
   return `${Math.floor(minutes / 60)} ч${rest > 0 ? ` ${String(rest).padStart(2, '0')}` : ''}`
@@ -102,7 +102,7 @@ export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
 export function formatDeviceHealthOxygenValue(summary: Summary): string {
   const oxygen = summary?.oxygenSaturation
   const percent = oxygen?.latestPercent ?? oxygen?.averagePercent
-  return isGiven(percent) ? `${formatLoadValue(percent)}%` : '-'
+  return isDefined(percent) ? `${formatLoadValue(percent)}%` : '-'
 }
 
 export function formatDeviceHealthOxygenDetail(summary: Summary): string {

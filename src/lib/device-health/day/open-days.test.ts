@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findOpenDays } from './open-days'
+import { findDaysToReadAgain } from './open-days'
 
 const read = (entryDate: string, syncedAt: string) => ({
   entryDate,
@@ -32,17 +32,17 @@ it.each([
     ['2026-03-10', '2026-03-08'],
   ],
 ])('%s', (_, readings, days) => {
-  expect(findOpenDays(readings, new Set(), NOON)).toEqual(days)
+  expect(findDaysToReadAgain(readings, new Set(), NOON)).toEqual(days)
 })
 
 it('returns a partly read day again after an hour', () => {
   const day = read('2026-03-10', '2026-03-11T12:00')
   const findDaysAt = (now: string) =>
-    findOpenDays([COMPLETE_DAY, day], new Set(['2026-03-10']), new Date(now))
+    findDaysToReadAgain([COMPLETE_DAY, day], new Set(['2026-03-10']), new Date(now))
   expect([findDaysAt('2026-03-11T12:30'), findDaysAt('2026-03-11T13:00')]).toEqual([[], ['2026-03-10']])
 })
 
 it('returns at most the last 7 days', () => {
-  const days = findOpenDays([read('2026-01-10', '2026-01-10T15:00')], new Set(), NOON)
+  const days = findDaysToReadAgain([read('2026-01-10', '2026-01-10T15:00')], new Set(), NOON)
   expect([days.length, days.at(-1)]).toEqual([7, '2026-03-04'])
 })

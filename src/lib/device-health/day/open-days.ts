@@ -15,7 +15,7 @@ const MIN_READ_INTERVAL_MS = HOUR_MS
  * Returns the days of the past week that should be read from the health store again, latest first: they were
  * read too early, only partly, or not at all. Ignores days before the first one that was ever read.
  */
-export function findOpenDays(
+export function findDaysToReadAgain(
   readings: readonly Pick<DeviceHealthDailySummary, 'entryDate' | 'syncedAt'>[],
   partlyReadDays: ReadonlySet<string>,
   now = new Date(),

@@ -9,14 +9,14 @@ const WORKOUTS_METRIC = 'Тренировки'
 type Day = Pick<DeviceHealthDailySummary | DeviceHealthPayload, 'rawPayload'>
 
 /** Marks the day as incomplete, so that its workouts are read from the health store again later. */
-export function noteUnreadWorkouts<Reading extends Day>(day: Reading): Reading {
+export function markWorkoutsMissing<Reading extends Day>(day: Reading): Reading {
   return {
     ...day,
     rawPayload: { ...day.rawPayload, readFailedMetrics: [...listFailedMetrics(day), WORKOUTS_METRIC] },
   }
 }
 
-export const areWorkoutsUnread = (day: Day): boolean => listFailedMetrics(day).includes(WORKOUTS_METRIC)
+export const areWorkoutsMissing = (day: Day): boolean => listFailedMetrics(day).includes(WORKOUTS_METRIC)
 
 function listFailedMetrics({ rawPayload }: Day): unknown[] {
   const failures = rawPayload?.['readFailedMetrics']

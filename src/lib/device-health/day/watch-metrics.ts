@@ -3,7 +3,7 @@ import type { DeviceHealthDailySummary, DeviceHealthSampleMetric } from '../../.
 import type { HasSnapshot } from '../../../types/snapshot'
 import { compareText } from '../../compare-text'
 import { formatShortDate } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { formatNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import {
@@ -57,7 +57,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
   },
   sleep: {
     title: 'Сон',
-    read: ({ sleep }) => (isGiven(sleep?.durationMinutes) ? sleep.durationMinutes / 60 : null),
+    read: ({ sleep }) => (isDefined(sleep?.durationMinutes) ? sleep.durationMinutes / 60 : null),
     format: hours => formatDurationHours(Math.round(hours * 60)),
   },
   oxygen: {
@@ -112,7 +112,7 @@ export function formatWatchMetricNumberValue(
   metric: WatchDetailMetric,
   value: number | null | undefined,
 ): string {
-  return isGiven(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
+  return isDefined(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
 }
 
 /** Returns the summaries of all providers, sorted by date. Within a day, the best summary comes first. */
@@ -224,8 +224,8 @@ function buildPeriodStats(
   trend: readonly WatchMetricTrendPoint[],
   format: (value: number | null) => string,
 ): WatchMetricStat[] {
-  const values = trend.map(({ value }) => value).filter(isGiven)
-  const highestValues = trend.map(({ highest }) => highest).filter(isGiven)
+  const values = trend.map(({ value }) => value).filter(isDefined)
+  const highestValues = trend.map(({ highest }) => highest).filter(isDefined)
   const highest = highestValues.length > 0 ? Math.max(...highestValues) : null
   if (period !== 'day') {
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length

@@ -6,7 +6,7 @@ import type {
   RawHealthPayload,
   SleepSummary,
 } from '../../../types/device-health'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { chooseDeviceHealthSleepDuration } from '../day/device-health-sleep'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
@@ -142,7 +142,7 @@ describe('merging a new read of a day', () => {
       reading(76, 'daily-summary', '2025-03-10T21:00:00Z'),
     ]
     for (const order of [readings, [...readings].reverse(), [readings[2], readings[0], readings[1]]]) {
-      const [first, ...later] = order.filter(isGiven)
+      const [first, ...later] = order.filter(isDefined)
       const day = later.reduce(mergeDeviceHealthSummaryForStorage, first as DeviceHealthDailySummary)
       expect(day).toMatchObject({ heartRate: { averageBpm: 76, maxBpm: 76 }, rawPayload: { stressAvg: 76 } })
     }

@@ -11,7 +11,7 @@ import type {
   WorkoutSummary,
 } from '../../../types/device-health'
 import { getAppleHealthCanonicalSummaryDimensions } from '../day/apple-health-day'
-import { keepLaterTotals } from '../day/day-totals'
+import { keepNewerDailyAverages } from '../day/day-totals'
 import {
   hasSameDeviceHealthSleepWindow,
   normalizeDeviceHealthSleepSummaryForStorage,
@@ -33,7 +33,7 @@ export function mergeDeviceHealthSummaryForStorage(
   incomingDay: DeviceHealthDailySummary,
 ): DeviceHealthDailySummary {
   const existing = removeEmptyMeasurements(existingDay)
-  const incoming = keepLaterTotals(removeEmptyMeasurements(incomingDay), existing)
+  const incoming = keepNewerDailyAverages(removeEmptyMeasurements(incomingDay), existing)
   const canonical = getAppleHealthCanonicalSummaryDimensions(incoming)
   const heartRate = mergeDeviceHealthHeartRateSummary(
     existing.heartRate,

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../../tests/records'
 import type { DeviceHealthSample, DeviceWorkout } from '../../../types/device-health'
 import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
-import { sumUpWorkouts } from '../workouts/one-training'
+import { getWorkoutTotals } from '../workouts/one-training'
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
@@ -73,7 +73,7 @@ it('keeps the loaded samples of a workout if the response contains none', () => 
 it('stores all copies of a workout, so that the totals of the day can be corrected', () => {
   const copy = makeWorkout({ id: 'copy', startTime: '2025-03-10T10:00:05Z', distanceMeters: 6040 })
   const deviceWorkouts = upsertDeviceWorkouts([], [makeWorkout({ distanceMeters: 6000 }), copy])
-  const workout = sumUpWorkouts([copy, copy])
+  const workout = getWorkoutTotals([copy, copy])
   const state = stateOf({ deviceHealthSummaries: [makeSummary({ workout })], deviceWorkouts })
   expect(getDeviceHealthSummaryForDate(state, 'anna', copy.entryDate)?.workout).toMatchObject({
     count: 1,

@@ -12,7 +12,7 @@ import type {
 } from '../../../types/device-health'
 import type { MobileDataSnapshot } from '../../../types/snapshot'
 import { compareText } from '../../compare-text'
-import { isGiven, isRecord } from '../../guards'
+import { isDefined, isRecord } from '../../guards'
 import { groupBy } from '../../lists'
 import { compactDeviceWorkoutLinkForRuntime } from '../../training/training-records'
 import { limitDeviceWorkoutSamples } from '../charts/graph-samples'
@@ -170,7 +170,7 @@ const NUMBER_FIELDS = [
 function withValidValues(workout: DeviceWorkout): DeviceWorkout {
   const samples = Array.isArray(workout.samples) ? workout.samples : []
   const invalidFields = NUMBER_FIELDS.filter(
-    name => isGiven(workout[name]) && typeof workout[name] !== 'number',
+    name => isDefined(workout[name]) && typeof workout[name] !== 'number',
   )
   if (samples === workout.samples && samples.every(isRecord) && invalidFields.length === 0) return workout
   const numbers = Object.fromEntries(invalidFields.map(name => [name, normalizeNumber(workout[name])]))

@@ -4,7 +4,7 @@
  */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../../types/device-health'
 import type { HealthSyncMetric, HealthSyncMetricObservation } from '../../../types/health-sync-report'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { isDeviceHealthRawRecord, readDeviceHealthRawText } from '../device-health-values'
 import {
   buildRecordObservation,
@@ -100,13 +100,13 @@ function getMetricSampleCount(
   const { sleep, heartRate, oxygenSaturation, workout } = summary ?? {}
   switch (metric) {
     case 'sleep':
-      return Number(isGiven(sleep?.durationMinutes))
+      return Number(isDefined(sleep?.durationMinutes))
     case 'steps':
       return Number(readNumber(raw, 'steps') !== null || readNumber(raw, 'stepCount') !== null)
     case 'heart_rate':
       return Number([heartRate?.averageBpm, heartRate?.minBpm, heartRate?.maxBpm].some(Number.isFinite))
     case 'resting_heart_rate':
-      return Number(isGiven(heartRate?.restingBpm))
+      return Number(isDefined(heartRate?.restingBpm))
     case 'oxygen_saturation':
       return readCount({ ...oxygenSaturation }, 'sampleCount') ?? 0
     case 'workouts':

@@ -4,7 +4,7 @@ import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
 } from '../../../types/device-health'
-import { readErrorText } from '../../friendly-error'
+import { getErrorMessage } from '../../friendly-error'
 import {
   hasAutoDeviceHealthPayloadData,
   readDeviceHealthRawBoolean,
@@ -24,7 +24,7 @@ export function getAutoDeviceHealthSyncSourceLabel(source: HealthSource): string
 }
 
 export function getAutoDeviceHealthSyncErrorMessage(error: unknown): string {
-  return readErrorText(error, 'источник недоступен')
+  return getErrorMessage(error, 'источник недоступен')
 }
 
 /** Lists all sources that failed, with their reasons. */

@@ -1,7 +1,7 @@
 /** Formats the counts and times of a sync report in the language of the device. */
 import type { HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import type { CopyLanguage } from '../../copy-language'
-import { createMomentFormat } from '../../dates'
+import { createTimestampFormat } from '../../dates'
 import { formatRussianCount } from '../../text'
 
 type Format = 'moment' | 'day' | 'time'
@@ -14,14 +14,14 @@ const FORMATS: Record<CopyLanguage, Record<Format, (value: string) => string>> =
 
 function createFormats(locale: string): Record<Format, (value: string) => string> {
   return {
-    moment: createMomentFormat(locale, {
+    moment: createTimestampFormat(locale, {
       day: '2-digit',
       month: '2-digit',
       hour: '2-digit',
       minute: '2-digit',
     }),
-    day: createMomentFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric' }),
-    time: createMomentFormat(locale, { hour: '2-digit', minute: '2-digit' }),
+    day: createTimestampFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric' }),
+    time: createTimestampFormat(locale, { hour: '2-digit', minute: '2-digit' }),
   }
 }
 

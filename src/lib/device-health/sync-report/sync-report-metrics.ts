@@ -11,7 +11,7 @@ import type {
   HealthSyncMetricStatus,
   HealthSyncSourceKind,
 } from '../../../types/health-sync-report'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import {
   deviceHealthStepKeys,
   readDeviceHealthRawBoolean,
@@ -49,7 +49,7 @@ const SAMPLE_COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = 
   sleep: ({ raw, summary }) =>
     readCount(raw, 'sleepRecordCount') ??
     readCount(raw, 'sleepStageCount') ??
-    Number(isGiven(summary?.sleep?.durationMinutes)),
+    Number(isDefined(summary?.sleep?.durationMinutes)),
   steps: ({ raw }) =>
     readCount(raw, 'stepsRecordCount') ??
     Number(deviceHealthStepKeys.some(key => readNumber(raw, key) !== null)),
@@ -62,7 +62,7 @@ const SAMPLE_COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = 
     )
   },
   resting_heart_rate: ({ raw, summary }) =>
-    readCount(raw, 'restingHeartRateRecordCount') ?? Number(isGiven(summary?.heartRate?.restingBpm)),
+    readCount(raw, 'restingHeartRateRecordCount') ?? Number(isDefined(summary?.heartRate?.restingBpm)),
   oxygen_saturation: ({ raw, summary }) =>
     readCount(raw, 'oxygenSaturationRecordCount') ??
     readCount({ ...summary?.oxygenSaturation }, 'sampleCount') ??
@@ -105,8 +105,8 @@ function getStatus(
 
 /** Uses `sampleCount` if the samples are not loaded, which is the case for most workouts. */
 function countHeartRateSamples({ averageHeartRateBpm, sampleCount, samples }: DeviceWorkout): number {
-  if (samples?.length) return samples.filter(sample => isGiven(sample.heartRateBpm)).length
-  return isGiven(averageHeartRateBpm) ? (readCount({ sampleCount }, 'sampleCount') ?? 0) : 0
+  if (samples?.length) return samples.filter(sample => isDefined(sample.heartRateBpm)).length
+  return isDefined(averageHeartRateBpm) ? (readCount({ sampleCount }, 'sampleCount') ?? 0) : 0
 }
 
 function hasKnownSource({ provider, raw, summary }: ProviderDay): boolean {
@@ -128,7 +128,7 @@ function getQueryFailureMetrics(raw: RawHealthPayload): Set<HealthSyncMetric> {
 }
 
 function getMetricSourceKind({ provider, raw }: ProviderDay, metric: HealthSyncMetric): HealthSyncSourceKind {
-  const source = SOURCE_KEYS[metric].map(key => readDeviceHealthRawText(raw, key)).find(isGiven)
+  const source = SOURCE_KEYS[metric].map(key => readDeviceHealthRawText(raw, key)).find(isDefined)
   return normalizeSourceKind(source ?? null, provider, raw)
 }
 

@@ -16,7 +16,7 @@ import type {
 import type { HealthDataConsent } from '../../../types/session'
 import type { PendingSyncAction } from '../../../types/sync'
 import { compareText } from '../../compare-text'
-import { isGiven, isOneOf, isRecord } from '../../guards'
+import { isDefined, isOneOf, isRecord } from '../../guards'
 import { buildAppleHealthSyncDiagnostics } from './apple-health-diagnostics'
 import { isStale } from './metric-records'
 import { buildProviderMetrics, type MetricFindings, normalizeSourceKind } from './sync-report-metrics'
@@ -62,7 +62,7 @@ export function buildHealthSyncObservabilityReport(
     latestSuccessfulSyncAt:
       metrics
         .map(({ lastSuccessfulSyncAt }) => lastSuccessfulSyncAt)
-        .filter(isGiven)
+        .filter(isDefined)
         .sort()
         .at(-1) ?? null,
     metrics,

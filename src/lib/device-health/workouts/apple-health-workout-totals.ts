@@ -11,7 +11,7 @@ import type {
 import { addDays, normalizeDateValue } from '../../dates'
 import { readDeviceHealthRawText } from '../device-health-values'
 import { dedupeAppleHealthWorkouts, getMirroredWorkoutCount, sortUniqueTexts } from './apple-health-workouts'
-import { sumUpWorkouts } from './one-training'
+import { getWorkoutTotals } from './one-training'
 
 /**
  * Returns the day and the day before it, because a watch may deliver the data of an evening only the next
@@ -35,7 +35,7 @@ export function reconcileAppleHealthWorkoutSummary(
   const rawCount = Math.max(summary.workout?.count ?? 0, copyCount)
   return {
     ...summary,
-    workout: sumUpWorkouts(workouts),
+    workout: getWorkoutTotals(workouts),
     rawPayload: {
       ...summary.rawPayload,
       ...buildWorkoutRawFields(workouts),

@@ -3,7 +3,7 @@
  * from each app that passes it on.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { readDeviceHealthRawText } from '../device-health-values'
 import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
 
@@ -42,7 +42,7 @@ export function getMirroredWorkoutCount({ rawPayload }: DeviceWorkout): number {
 
 /** Returns the texts in alphabetical order, without duplicates and nulls. */
 export function sortUniqueTexts(texts: Iterable<string | null>): string[] {
-  return [...new Set(texts)].filter(isGiven).sort()
+  return [...new Set(texts)].filter(isDefined).sort()
 }
 
 function withMirroredWorkoutMetadata(preferred: DeviceWorkout, copies: DeviceWorkout[]): DeviceWorkout {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { dedupeDeviceWorkoutsForDisplay, putWorkoutTotalsRight } from './device-workout-display'
+import { dedupeDeviceWorkoutsForDisplay, recalculateWorkoutTotals } from './device-workout-display'
 import {
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
@@ -175,14 +175,14 @@ it('corrects the workout totals of a day, even to lower values, if all its worko
     averageHeartRateBpm: 100,
     durationMinutes: 20,
   })
-  expect(putWorkoutTotalsRight(day, [long, short]).workout).toMatchObject({
+  expect(recalculateWorkoutTotals(day, [long, short]).workout).toMatchObject({
     averageHeartRateBpm: 130,
     count: 2,
     totalDurationMinutes: 80,
   })
-  expect(putWorkoutTotalsRight(day, [long])).toBe(day)
+  expect(recalculateWorkoutTotals(day, [long])).toBe(day)
   const writtenTwice = [long, { ...long, id: 'of another application' }]
-  expect(putWorkoutTotalsRight(day, writtenTwice).workout).toMatchObject({
+  expect(recalculateWorkoutTotals(day, writtenTwice).workout).toMatchObject({
     count: 1,
     totalDurationMinutes: 60,
   })

@@ -4,13 +4,13 @@
  */
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../../types/device-health'
 import { compareText } from '../../compare-text'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { groupBy } from '../../lists'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { isPositiveNumber } from '../../text'
 import { fillWorkoutFromRecord } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { getWorkoutMinutes, isSameWorkoutOfOtherProvider, sumUpWorkouts } from './one-training'
+import { getWorkoutMinutes, getWorkoutTotals, isSameWorkoutOfOtherProvider } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
@@ -44,7 +44,7 @@ export function fillMissingValues(workout: DeviceWorkout, records: readonly Devi
 
 const getDayKey = ({ athleteId, entryDate }: DeviceWorkout) => `${athleteId}|${entryDate}`
 
-const groupWorkoutsByDay = remember((workouts: readonly DeviceWorkout[]) => groupBy(workouts, getDayKey))
+const groupWorkoutsByDay = memoize((workouts: readonly DeviceWorkout[]) => groupBy(workouts, getDayKey))
 
 function groupRecordsByWorkout(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
   let groups: DeviceWorkout[][] = []
@@ -83,7 +83,8 @@ function selectBestProvider(records: readonly DeviceWorkout[], linkedIds: Linked
 const countMeasuredMinutes = (workouts: readonly DeviceWorkout[]): number =>
   workouts
     .filter(
-      ({ averageHeartRateBpm, sampleCount }) => isGiven(averageHeartRateBpm) || isPositiveNumber(sampleCount),
+      ({ averageHeartRateBpm, sampleCount }) =>
+        isDefined(averageHeartRateBpm) || isPositiveNumber(sampleCount),
     )
     .map(getWorkoutMinutes)
     .filter(isPositiveNumber)
@@ -122,7 +123,7 @@ interface Slot {
  * Recalculates the workout totals of the day from its records, even if the totals become lower. Returns the
  * day unchanged while there are fewer records than the day's `workout.count`.
  */
-export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary, 'workout'>>(
+export function recalculateWorkoutTotals<Day extends Pick<DeviceHealthDailySummary, 'workout'>>(
   day: Day,
   records: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
@@ -134,7 +135,7 @@ export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary,
     activeCalories: getTrustedWatchWorkoutActiveCalories(workout),
     distanceMeters: getShownWatchWorkoutDistanceMeters(workout),
   }))
-  return { ...day, workout: sumUpWorkouts(shown) }
+  return { ...day, workout: getWorkoutTotals(shown) }
 }
 
 /** Like `dedupeDeviceWorkoutsForDisplay`, but sorted by start. */
@@ -148,7 +149,7 @@ export function getDisplayDeviceWorkoutsForDateItems(
 }
 
 /** Returns a key that is the same for copies of a workout. */
-export const getDeviceWorkoutDisplayKey = remember((workout: DeviceWorkout) => {
+export const getDeviceWorkoutDisplayKey = memoize((workout: DeviceWorkout) => {
   const start = Date.parse(workout.startTime)
   return [
     workout.athleteId,
@@ -161,7 +162,7 @@ export const getDeviceWorkoutDisplayKey = remember((workout: DeviceWorkout) => {
   ].join('|')
 })
 
-export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkout) => {
+export const getDeviceWorkoutCompletenessScore = memoize((workout: DeviceWorkout) => {
   const files = workout.rawPayload?.['files']
   const values = [workout.activeCalories, workout.distanceMeters, workout.averageHeartRateBpm]
   const limits = [workout.maxHeartRateBpm, workout.minHeartRateBpm]
@@ -204,5 +205,5 @@ function isSameProviderCopy(left: DeviceWorkout, right: DeviceWorkout): boolean 
 }
 
 function countPresent(values: (number | null | undefined)[]): number {
-  return values.filter(isGiven).length
+  return values.filter(isDefined).length
 }

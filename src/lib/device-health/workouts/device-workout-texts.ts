@@ -1,7 +1,7 @@
 /** Formats the type, time and values of a device workout. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime, formatTimeRange } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import {
@@ -84,7 +84,7 @@ export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
 /** Returns "10:00-10:42", or only the start if the watch doesn't know the duration yet. */
 export function formatDeviceWorkoutTimeLabel(workout: DeviceWorkout): string {
   const { durationMinutes, endTime, provider, startTime } = workout
-  return provider === 'direct-watch' && !isGiven(durationMinutes)
+  return provider === 'direct-watch' && !isDefined(durationMinutes)
     ? `${formatTime(startTime)} · старт`
     : formatTimeRange(startTime, endTime)
 }

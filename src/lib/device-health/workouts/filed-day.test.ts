@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { makeWorkout } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { findFiledDay } from './filed-day'
+import { findStoredWorkoutDate } from './filed-day'
 
 /** In Moscow, this is the evening of 10 March. In Vladivostok, it is already 11 March. */
 const EVENING = { startTime: '2025-03-10T15:00:00Z', endTime: '2025-03-10T16:30:00Z' }
@@ -31,5 +31,5 @@ it.each<[string, Partial<DeviceWorkout>, string]>([
   ],
 ])('after a flight to another time zone, %s', (_, fields, day) => {
   const read = makeWorkout({ id: 'wrestling', ...EVENING, entryDate: '2025-03-11', ...fields })
-  expect(findFiledDay([stored], read)).toBe(day)
+  expect(findStoredWorkoutDate([stored], read)).toBe(day)
 })

@@ -5,13 +5,13 @@
  */
 import type { DeviceHealthPayload, DeviceWorkout } from '../../../types/device-health'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { isSameWorkoutOfOtherProvider, sumUpWorkouts, type WorkoutRecord } from './one-training'
+import { getWorkoutTotals, isSameWorkoutOfOtherProvider, type WorkoutRecord } from './one-training'
 
 /**
  * Returns the date under which the workout is already stored, even if another provider has recorded it.
  * Returns the workout's own date if it is not stored yet.
  */
-export function findFiledDay(stored: readonly WorkoutRecord[], workout: WorkoutRecord): string {
+export function findStoredWorkoutDate(stored: readonly WorkoutRecord[], workout: WorkoutRecord): string {
   const isSameRecord = (other: WorkoutRecord) =>
     other.athleteId === workout.athleteId &&
     other.provider === workout.provider &&
@@ -24,11 +24,11 @@ export function findFiledDay(stored: readonly WorkoutRecord[], workout: WorkoutR
 }
 
 /** Recalculates the workout totals of the day without workouts that are stored under another date. */
-export function countOwnTrainings(
+export function excludeWorkoutsOfOtherDates(
   day: DeviceHealthPayload,
   workouts: readonly DeviceWorkout[],
   findDate: (workout: DeviceWorkout) => string,
 ): DeviceHealthPayload {
   const workoutsOfDay = workouts.filter(workout => findDate(workout) === day.entryDate)
-  return workoutsOfDay.length === workouts.length ? day : { ...day, workout: sumUpWorkouts(workoutsOfDay) }
+  return workoutsOfDay.length === workouts.length ? day : { ...day, workout: getWorkoutTotals(workoutsOfDay) }
 }

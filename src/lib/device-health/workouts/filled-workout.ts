@@ -3,7 +3,7 @@
  * watch may lack the calories that the phone's health store has, and the health store may lack samples.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { isPositiveNumber } from '../../text'
 import { coverSameTime } from './one-training'
 import {
@@ -19,8 +19,8 @@ export function fillWorkoutFromRecord(workout: DeviceWorkout, other: DeviceWorko
   return coverSameTime(workout, other) ? fillFrom(workout)(other) : workout
 }
 
-const fillFrom = remember((workout: DeviceWorkout) =>
-  remember((other: DeviceWorkout): DeviceWorkout => {
+const fillFrom = memoize((workout: DeviceWorkout) =>
+  memoize((other: DeviceWorkout): DeviceWorkout => {
     // Takes the minimum and maximum heart rate from the record with the samples: samples outside this range
     // are not shown.
     const useOtherSamples = !hasSampleSeries(workout) && hasSampleSeries(other)

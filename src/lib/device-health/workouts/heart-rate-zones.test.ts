@@ -1,6 +1,6 @@
 import { expect, it, test } from 'vitest'
 import { makeWorkout } from '../../../../tests/records'
-import { toPointRows } from '../charts/graph-samples'
+import { toTimeSeries } from '../charts/graph-samples'
 import {
   buildDeviceWorkoutHeartRateZones,
   getDeviceWorkoutHeartRateZone,
@@ -26,7 +26,7 @@ it.each([
 ])('counts each sample until the next one, %s', (_, longestMs, hardest, easiest) => {
   const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
   const points = [at(0, 170), at(60, 130), at(60, 100), at(1860, 170)]
-  const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toPointRows(points) }, 180, longestMs)
+  const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toTimeSeries(points) }, 180, longestMs)
   expect(
     zones.map(({ zone, durationMs, percent }) => [zone, durationMs / 1000, Math.round(percent)]),
   ).toEqual([

@@ -3,9 +3,9 @@ import { makeWorkout } from '../../../../tests/records'
 import type { DeviceWorkout, DeviceWorkoutSample, RawHealthPayload } from '../../../types/device-health'
 import {
   countWorkoutMinutes,
+  getWorkoutTotals,
   isSameWorkoutOfOtherProvider,
-  joinWorkouts,
-  sumUpWorkouts,
+  mergeWorkouts,
 } from './one-training'
 
 const at = (time: string) => `2025-03-10T${time}Z`
@@ -96,17 +96,17 @@ describe('merging two records of a workout', () => {
       maxHeartRateBpm: 171,
       workoutType: 'wrestling',
     }
-    expect(joinWorkouts(whole, rest)).toMatchObject({
+    expect(mergeWorkouts(whole, rest)).toMatchObject({
       ...figures,
       rawPayload: { directWatchRawCacheId: 'second', steps: 900 },
       syncedAt: rest.syncedAt,
     })
-    expect(joinWorkouts(rest, whole)).toMatchObject(figures)
+    expect(mergeWorkouts(rest, whole)).toMatchObject(figures)
   })
 
   it('uses the later of two equally complete records, even if it corrects a value to a lower one', () => {
     const corrected = { ...whole, activeCalories: null, durationMinutes: 70 }
-    expect(joinWorkouts(whole, corrected)).toMatchObject({ activeCalories: 680, durationMinutes: 70 })
+    expect(mergeWorkouts(whole, corrected)).toMatchObject({ activeCalories: 680, durationMinutes: 70 })
   })
 
   it.each<[string, DeviceWorkoutSample[], DeviceWorkoutSample[], (number | null)[]]>([
@@ -130,7 +130,7 @@ describe('merging two records of a workout', () => {
       [140],
     ],
   ])('merges the samples: %s', (_, samples, later, expected) => {
-    const joined = joinWorkouts({ ...whole, samples }, { ...whole, samples: later })
+    const joined = mergeWorkouts({ ...whole, samples }, { ...whole, samples: later })
     expect(joined.samples.map(({ heartRateBpm }) => heartRateBpm)).toEqual(expected)
   })
 })
@@ -138,7 +138,7 @@ describe('merging two records of a workout', () => {
 it('weights the average heart rate by the duration of the workouts, not by their samples', () => {
   const measured = makeWorkout({ averageHeartRateBpm: 150, sampleCount: 720 })
   const summedUp = makeWorkout({ averageHeartRateBpm: 110, durationMinutes: null })
-  expect(sumUpWorkouts([measured, summedUp])?.averageHeartRateBpm).toBe(130)
+  expect(getWorkoutTotals([measured, summedUp])?.averageHeartRateBpm).toBe(130)
 })
 
 it.each<[string, [start: string, end: string][], number]>([

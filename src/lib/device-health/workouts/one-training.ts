@@ -3,12 +3,12 @@
  * health store) has stored of a workout, so that a workout can have several records.
  */
 import type { DeviceWorkout, DeviceWorkoutSample, WorkoutSummary } from '../../../types/device-health'
-import { isFiniteNumber, isGiven, isRecord } from '../../guards'
+import { isDefined, isFiniteNumber, isRecord } from '../../guards'
 import { isPositiveNumber } from '../../text'
 
 const MINUTE_MS = 60_000
 /** Longer durations are treated as damaged data. */
-export const LONGEST_WORKOUT_MINUTES = 1440
+export const MAX_WORKOUT_MINUTES = 1440
 /**
  * Records longer than this may be recordings that nobody has stopped, which cover other workouts of the day
  * too.
@@ -61,7 +61,7 @@ export type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
  * Merges two records that one provider has delivered of the same workout. Values of `incoming` win, unless
  * `incoming` is less complete, for example because the watch has already deleted some of its files.
  */
-export function joinWorkoutRecords<Workout extends WorkoutRecord>(
+export function mergeWorkoutRecords<Workout extends WorkoutRecord>(
   stored: WorkoutRecord,
   incoming: Workout,
 ): Workout {
@@ -87,7 +87,7 @@ export function joinWorkoutRecords<Workout extends WorkoutRecord>(
 function scoreCompleteness({ rawPayload }: WorkoutRecord): number {
   const { files, workoutSummary } = rawPayload ?? {}
   const isSummedUp =
-    !isRecord(workoutSummary) || isGiven(workoutSummary['startTime'] ?? workoutSummary['durationMinutes'])
+    !isRecord(workoutSummary) || isDefined(workoutSummary['startTime'] ?? workoutSummary['durationMinutes'])
   return (isSummedUp ? 1000 : 0) + (Array.isArray(files) ? files.length : 0)
 }
 
@@ -111,7 +111,7 @@ export function fillNullValues<Filled extends object>(record: Filled, other: obj
  * Returns the longer list of samples, plus samples of the shorter one for the minutes that the longer one
  * lacks.
  */
-export function joinWorkoutSamples(
+export function mergeWorkoutSamples(
   stored: readonly DeviceWorkoutSample[],
   incoming: readonly DeviceWorkoutSample[],
 ): DeviceWorkoutSample[] {
@@ -129,9 +129,9 @@ export function joinWorkoutSamples(
   )
 }
 
-export const joinWorkouts = (stored: DeviceWorkout, incoming: DeviceWorkout): DeviceWorkout => ({
-  ...joinWorkoutRecords(stored, incoming),
-  samples: joinWorkoutSamples(stored.samples, incoming.samples),
+export const mergeWorkouts = (stored: DeviceWorkout, incoming: DeviceWorkout): DeviceWorkout => ({
+  ...mergeWorkoutRecords(stored, incoming),
+  samples: mergeWorkoutSamples(stored.samples, incoming.samples),
 })
 
 type WorkoutDuration = Pick<DeviceWorkout, 'durationMinutes' | 'endTime' | 'startTime'>
@@ -147,7 +147,7 @@ type WorkoutValues = WorkoutDuration &
  * Calculates the totals of the workouts, or returns null for an empty list. A total is null if none of the
  * workouts has the value.
  */
-export function sumUpWorkouts(workouts: readonly WorkoutValues[]): WorkoutSummary | null {
+export function getWorkoutTotals(workouts: readonly WorkoutValues[]): WorkoutSummary | null {
   if (workouts.length === 0) return null
   const highest = workouts.map(({ maxHeartRateBpm }) => maxHeartRateBpm).filter(isFiniteNumber)
   return {

@@ -12,7 +12,9 @@ const MAX_SAMPLES = 21_600
  * Prepares the samples of a workout for sending. Removes the GPS positions. Reduces a list that is too long
  * to one sample per minute, because the athlete has forgotten to stop the recording.
  */
-export function getSentPoints<Sample extends { sampleTime?: unknown }>(samples: readonly Sample[]): Sample[] {
+export function prepareSamplesForSending<Sample extends { sampleTime?: unknown }>(
+  samples: readonly Sample[],
+): Sample[] {
   if (samples.length <= MAX_SAMPLES) return samples.map(removeLocation)
   const minutes = groupBy(samples, ({ sampleTime }) => String(sampleTime).slice(0, '2026-03-11T17:30'.length))
   return [...minutes.values()].map((samplesOfMinute, index) => {

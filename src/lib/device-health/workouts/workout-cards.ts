@@ -1,8 +1,8 @@
 /** Builds the cards that show the values of a workout. Its type decides which cards are shown. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime } from '../../dates'
-import { isFiniteNumber, isGiven } from '../../guards'
-import { remember } from '../../remember'
+import { isDefined, isFiniteNumber } from '../../guards'
+import { memoize } from '../../remember'
 import { formatNumber, isPositiveNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { summarizeWorkoutValues, type WorkoutValueStats } from '../charts/graph-samples'
@@ -174,7 +174,7 @@ function summarizeOxygenAndStress(
 }
 
 /** Summarizes the oxygen saturation and the stress of the samples. Each is null if no sample contains it. */
-const summarizeSamples = remember(({ samples }: DeviceWorkout) => {
+const summarizeSamples = memoize(({ samples }: DeviceWorkout) => {
   const oxygen: number[] = []
   const stress: number[] = []
   for (let index = 0; index < samples.length; index += 1) {
@@ -237,11 +237,11 @@ export function buildWatchWorkoutExtendedMetricCards(workout: DeviceWorkout): Wo
 
 /** Returns "86-159", or null if a limit is missing. */
 function formatRange({ min, max }: WorkoutValueStats): string | null {
-  return isGiven(min) && isGiven(max) ? `${formatLoadValue(min)}-${formatLoadValue(max)}` : null
+  return isDefined(min) && isDefined(max) ? `${formatLoadValue(min)}-${formatLoadValue(max)}` : null
 }
 
 function format<Value, Result>(value: Value, write: (value: NonNullable<Value>) => Result): Result | null {
-  return isGiven(value) ? write(value) : null
+  return isDefined(value) ? write(value) : null
 }
 
 function formatRounded(value: number): string {

@@ -1,7 +1,7 @@
 /** Collects the data of a day that can replace missing samples of a workout. */
 import type { DeviceHealthSampleMetric, DeviceWorkout } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { getDeviceHealthSamplesForDate, getDeviceHealthSummaryForDate } from '../day/device-health-day'
 import type { WatchWorkoutDetailContext } from './workout-metrics'
 import { hasWorkoutSummaryHeartRate } from './workout-summary-heart-rate'
@@ -30,9 +30,9 @@ export function getWatchWorkoutDetailContext(
 function findRecordedMetrics(workout: DeviceWorkout): Record<'heartRate' | 'oxygen' | 'movement', boolean> {
   const counts = { heartRate: hasWorkoutSummaryHeartRate(workout) ? 2 : 0, oxygen: 0, movement: 0 }
   for (const sample of workout.samples) {
-    if (isGiven(sample.heartRateBpm)) counts.heartRate += 1
-    if (isGiven(sample.oxygenSaturationPercent)) counts.oxygen += 1
-    if (isGiven(sample.paceSecondsPerKm ?? sample.speedMetersPerSecond)) counts.movement += 1
+    if (isDefined(sample.heartRateBpm)) counts.heartRate += 1
+    if (isDefined(sample.oxygenSaturationPercent)) counts.oxygen += 1
+    if (isDefined(sample.paceSecondsPerKm ?? sample.speedMetersPerSecond)) counts.movement += 1
     if (Math.min(counts.heartRate, counts.oxygen, counts.movement) > 1) break
   }
   return { heartRate: counts.heartRate > 1, oxygen: counts.oxygen > 1, movement: counts.movement > 1 }

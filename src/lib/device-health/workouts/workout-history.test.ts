@@ -3,7 +3,7 @@ import { makeSummary, makeWorkout, stateOf } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
 import { formatDeviceHealthWorkoutDetail } from '../day/device-health-texts'
-import { sumUpWorkouts } from './one-training'
+import { getWorkoutTotals } from './one-training'
 import {
   formatWatchWorkoutGroupSummary,
   getWatchWorkoutChips,
@@ -21,7 +21,7 @@ it('groups the workouts of a week by date and adds up their values', () => {
     activeCalories: 640,
   })
   const state = stateOf({
-    deviceHealthSummaries: [makeSummary({ workout: sumUpWorkouts([evening, morning]) })],
+    deviceHealthSummaries: [makeSummary({ workout: getWorkoutTotals([evening, morning]) })],
     deviceWorkouts: [
       evening,
       morning,

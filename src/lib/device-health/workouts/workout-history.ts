@@ -2,9 +2,9 @@
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import { formatDate } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { groupBy } from '../../lists'
-import { rememberVariants } from '../../remember'
+import { memoizeVariants } from '../../remember'
 import { formatCount, formatNumber, isPositiveNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { getWatchDetailPeriodDates, type WatchPeriod } from '../day/watch-periods'
@@ -33,7 +33,7 @@ export interface WatchWorkoutHistoryGroup extends WatchWorkoutTotals {
 
 /** Enough for three periods on two dates: today, and yesterday if the app stays open past midnight. */
 const MAX_CACHED_HISTORIES = 6
-const watchWorkoutHistoryGroupsCache = rememberVariants<readonly DeviceWorkout[], WatchWorkoutHistoryGroup[]>(
+const watchWorkoutHistoryGroupsCache = memoizeVariants<readonly DeviceWorkout[], WatchWorkoutHistoryGroup[]>(
   MAX_CACHED_HISTORIES,
 )
 
@@ -133,11 +133,11 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
     : null
   const calories = getTrustedWatchWorkoutActiveCalories(workout)
   const chips = [
-    isGiven(durationMinutes) && formatDeviceWorkoutDuration(durationMinutes),
-    isGiven(distance) && formatDistanceMeters(distance),
-    isGiven(steps) && formatCount(Math.round(steps), 'шаг', 'шага', 'шагов'),
-    isGiven(averageHeartRateBpm) && `Пульс ${formatLoadValue(averageHeartRateBpm)}`,
-    isGiven(calories) && formatCalories(calories),
+    isDefined(durationMinutes) && formatDeviceWorkoutDuration(durationMinutes),
+    isDefined(distance) && formatDistanceMeters(distance),
+    isDefined(steps) && formatCount(Math.round(steps), 'шаг', 'шага', 'шагов'),
+    isDefined(averageHeartRateBpm) && `Пульс ${formatLoadValue(averageHeartRateBpm)}`,
+    isDefined(calories) && formatCalories(calories),
   ]
   return chips.filter(chip => chip !== false).slice(0, 3)
 }

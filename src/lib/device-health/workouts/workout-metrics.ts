@@ -10,7 +10,7 @@ import type {
   DeviceWorkoutSample,
 } from '../../../types/device-health'
 import { compareText } from '../../compare-text'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { isPositiveNumber } from '../../text'
 import {
   getWatchStepCount,
@@ -96,7 +96,7 @@ function describeDurationOrigin(
   workout: DeviceWorkout,
   durationMinutes: number | null,
 ): WatchWorkoutMetrics['durationDetail'] {
-  if (isGiven(workout.durationMinutes)) return 'с часов'
+  if (isDefined(workout.durationMinutes)) return 'с часов'
   return durationMinutes === null ? 'только старт' : 'по точкам пульса'
 }
 
@@ -149,7 +149,7 @@ function deriveDistance(
 export function inferWatchWorkoutDurationFromWorkoutSamples({
   samples,
 }: Pick<DeviceWorkout, 'samples'>): number | null {
-  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampleTime)).filter(isGiven)
+  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampleTime)).filter(isDefined)
   return times.length < 2 ? null : countMinutes(Math.min(...times), Math.max(...times))
 }
 
@@ -172,7 +172,7 @@ export function getWatchWorkoutSamplesAfterStart(
 }
 
 function getWindowEnd(workout: DeviceWorkout, start: number): number {
-  const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
+  const end = isDefined(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
   return end !== null && end > start ? end : start + ASSUMED_DURATION_MS
 }
 
@@ -202,7 +202,7 @@ export function inferWatchWorkoutDurationFromSamples(
 ): number | null {
   const start = getDeviceWorkoutGraphTime(workout.startTime)
   if (start === null) return null
-  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampledAt)).filter(isGiven)
+  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampledAt)).filter(isDefined)
   return countMinutes(start, Math.max(start, ...times))
 }
 

@@ -5,7 +5,7 @@ import { getNutritionKitchenRestrictionLabel } from '../formats'
  * Returns the restrictions that a newer version of the order adds to the active one. The canteen has not
  * accepted the newer version yet. Returns an empty list if `order` itself is not the active version.
  */
-export function listRestrictionsOfUpdate(
+export function listRestrictionsAddedByUpdate(
   orders: readonly NutritionCanteenOrderView[],
   { isPublished, kitchenRestrictionCodes, orderId }: NutritionCanteenOrderView,
 ): string[] {
@@ -15,7 +15,7 @@ export function listRestrictionsOfUpdate(
 }
 
 /** For example "Тренер добавил ограничение: Без рыбы." (The coach has added a restriction: no fish.) */
-export function describeRestrictionsOfUpdate(codes: readonly string[]): string {
+export function describeRestrictionsAddedByUpdate(codes: readonly string[]): string {
   const labels = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
   return `Тренер добавил ${codes.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.`
 }

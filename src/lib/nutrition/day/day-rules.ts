@@ -54,7 +54,7 @@ export function getCurrentNutritionOrderVersion({
  * True if the canteen has accepted a version of the order. This version stays active until the canteen
  * accepts a newer one.
  */
-export function isNutritionOrderInForce({
+export function hasActiveNutritionVersion({
   publishedVersion,
   versions,
 }: Pick<NutritionOrder, 'publishedVersion' | 'versions'>): boolean {

@@ -15,14 +15,14 @@ export function getDueNutritionMeal(
   { meals, serviceDate }: Pick<NutritionCanteenOrderView, 'meals' | 'serviceDate'>,
   now = new Date(),
 ): CanteenMeal | null {
-  const dueMeals = listWaitingMeals({ meals }).filter(meal => isDueBy(serviceDate, meal.serviceTime, now))
+  const dueMeals = listMealsToIssue({ meals }).filter(meal => isDueBy(serviceDate, meal.serviceTime, now))
   return dueMeals.sort(compareLatestFirst)[0] ?? null
 }
 
 /**
  * Returns the meals that have not been issued, except for skipped ones: those before the last issued meal.
  */
-export function listWaitingMeals({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): CanteenMeal[] {
+export function listMealsToIssue({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): CanteenMeal[] {
   const lastIssued = getLastIssuedMeal({ meals })
   return meals.filter(meal => !isIssued(meal) && meal.serviceTime >= (lastIssued?.serviceTime ?? ''))
 }
@@ -35,7 +35,7 @@ export function getLastIssuedMeal({ meals }: Pick<NutritionCanteenOrderView, 'me
  * True if the canteen has issued a meal of the active version. From then on it can't accept a newer version
  * of the order.
  */
-export function isBeingServed(
+export function hasOrderIssuedMeal(
   orders: readonly NutritionCanteenOrderView[],
   { orderId }: Pick<NutritionCanteenOrderView, 'orderId'>,
 ): boolean {

@@ -1,6 +1,6 @@
 import type { NutritionCanteenOrderView, NutritionMenuItem } from '../../../types/nutrition'
 import { compareNames } from '../../compare-text'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { hasUnsupportedNutritionKitchenRestriction } from '../formats'
 import { normalizeLocalComparableText } from '../shapes'
 
@@ -30,7 +30,7 @@ export function getNutritionPreparation(
 }
 
 /** Returns the dishes of one order, each with the key of its batch. */
-const listDishesToCook = remember((order: NutritionCanteenOrderView) => {
+const listDishesToCook = memoize((order: NutritionCanteenOrderView) => {
   if (!hasDishesToCook(order)) return []
   const kitchenRestrictionCodes = [...order.kitchenRestrictionCodes].sort()
   const mealsToIssue = order.meals.filter(({ progress }) => progress.issueStatus !== 'issued')

@@ -5,7 +5,7 @@ import {
   confirmUnchangedDishes,
   getVerifiedNutritionRecipeVersions,
 } from './catalog-choice'
-import { withdrawNutritionConfirmations } from './draft-confirmations'
+import { invalidateAllConfirmations } from './draft-confirmations'
 import { createDefaultNutritionCoachDraft } from './order-draft'
 
 const draft = createDefaultNutritionCoachDraft('new', 'anna', 'kitchen', '2026-03-11')
@@ -25,7 +25,7 @@ it.each<[string, string[], string[], boolean, boolean]>([
     const catalog = createRecipeCatalog(version)
     const [choice = null] = getVerifiedNutritionRecipeVersions(catalog)
     const id = draft.meals[0]?.items[0]?.id ?? ''
-    const copied = withdrawNutritionConfirmations(chooseCatalogRecipe(draft, id, choice))
+    const copied = invalidateAllConfirmations(chooseCatalogRecipe(draft, id, choice))
     const restricted = { ...copied, kitchenRestrictionCodes: codes }
     const [meal] = confirmUnchangedDishes(restricted, catalog, hasHadMenus).meals
     expect(meal?.items).toMatchObject([{ allergensConfirmed: isConfirmed, recipeConfirmed: isConfirmed }])

@@ -5,7 +5,7 @@ import type {
   NutritionRecipeVersion,
 } from '../../../types/nutrition-recipe'
 import { compareNames } from '../../compare-text'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
 import { getNutritionRestrictionWarnings, isKnownAllergen } from '../safety/restriction-warnings'
@@ -22,7 +22,7 @@ interface NutritionCatalogChoice {
  * True if the coach can select the recipe version for a dish. Checks a verified version again, because it may
  * have been verified by older rules.
  */
-export const isNutritionRecipeVersionCurrentlySelectable = remember(
+export const isNutritionRecipeVersionCurrentlySelectable = memoize(
   (version: NutritionRecipeVersion): boolean => {
     const { calculationVersion, status, verifiedAt, verifiedByActorId, verifiedByRole } = version
     return (
@@ -40,7 +40,7 @@ export const isNutritionRecipeVersionCurrentlySelectable = remember(
  * Returns the recipe versions that the coach can select, sorted by name, newer versions first. The result is
  * cached, because every dish of a menu lists them at every render.
  */
-export const getVerifiedNutritionRecipeVersions = remember(
+export const getVerifiedNutritionRecipeVersions = memoize(
   ({ recipes }: Pick<NutritionRecipeCatalog, 'recipes'>): readonly NutritionCatalogChoice[] =>
     recipes
       .flatMap(recipe => recipe.versions.map(version => ({ recipe, version })))

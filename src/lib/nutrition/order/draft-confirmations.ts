@@ -27,7 +27,7 @@ export function invalidateNutritionDraftConfirmations(
 ): NutritionCoachDraft {
   const changed = invalidateByControl(draft, changedTarget)
   const form = changedTarget.closest<HTMLElement>('[data-nutrition-draft-form]')
-  if (form && changed !== draft) showNutritionConfirmations(form, changed)
+  if (form && changed !== draft) updateConfirmationCheckboxes(form, changed)
   return changed
 }
 
@@ -35,13 +35,13 @@ export function invalidateNutritionDraftConfirmations(
  * Invalidates all confirmations and removes the selected catalog recipes. Call this after a change of the
  * canteen, because the new one has other recipes.
  */
-export function withdrawAllNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
+export function removeRecipesAndConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
   const noChoice = { catalogRecipeSnapshot: null, catalogRecipeVersionId: null }
-  return mapItems(withdrawNutritionConfirmations(draft), item => ({ ...item, ...noChoice }))
+  return mapItems(invalidateAllConfirmations(draft), item => ({ ...item, ...noChoice }))
 }
 
 /** Invalidates the confirmations of the menu and of all dishes. Selected catalog recipes stay selected. */
-export function withdrawNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
+export function invalidateAllConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
   const menuConfirmations = invalidateMenuConfirmations(draft, ['allergens', 'recipes', 'restrictions'])
   return mapItems(menuConfirmations, item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false }))
 }
@@ -69,8 +69,8 @@ export function invalidateMenuConfirmations(
 }
 
 function invalidateByControl(draft: NutritionCoachDraft, target: Element): NutritionCoachDraft {
-  if (target.matches('[data-nutrition-canteen-select]')) return withdrawAllNutritionConfirmations(draft)
-  if (target.matches('[data-nutrition-kitchen-restriction]')) return withdrawNutritionConfirmations(draft)
+  if (target.matches('[data-nutrition-canteen-select]')) return removeRecipesAndConfirmations(draft)
+  if (target.matches('[data-nutrition-kitchen-restriction]')) return invalidateAllConfirmations(draft)
   if (target.matches('[data-nutrition-restrictions]'))
     return invalidateMenuConfirmations(draft, ['restrictions'])
   if (target.matches('[data-nutrition-meal-field]')) return invalidateMenuConfirmations(draft, ['recipes'])
@@ -97,7 +97,7 @@ function invalidateItemConfirmations(
 }
 
 /** Sets the confirmation checkboxes in the form to the values of the draft, without a render. */
-export function showNutritionConfirmations(form: HTMLElement, draft: NutritionCoachDraft): void {
+export function updateConfirmationCheckboxes(form: HTMLElement, draft: NutritionCoachDraft): void {
   const menuConfirmations: Record<string, boolean> = {
     allergens: draft.allergensConfirmed,
     recipes: draft.recipesConfirmed,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createOrderVersion } from '../../../../tests/order-version'
 import type { NutritionCoachDay, NutritionOrder } from '../../../types/nutrition'
-import { attachNutritionConflict, continueNutritionDraftOver } from './draft-conflicts'
+import { lockNutritionDraft, rebaseNutritionDraft } from './draft-conflicts'
 import {
   createDefaultNutritionCoachDraft,
   createNutritionCoachDraftFromOrder,
@@ -31,7 +31,7 @@ it('a new menu that is locked does not replace another draft of the same order',
   }
   const revision = createDraft('o1')
   const drafts = { new: createDraft('new'), o1: revision }
-  expect(attachNutritionConflict(drafts, drafts.new, day).drafts).toEqual({
+  expect(lockNutritionDraft(drafts, drafts.new, day).drafts).toEqual({
     new: { ...drafts.new, hasVersionConflict: true },
     o1: revision,
   })
@@ -60,7 +60,7 @@ it.each([
       meals: createMeals(true),
       restrictionsConfirmed: true,
     }
-    expect(continueNutritionDraftOver(typed, ORDER)).toEqual({
+    expect(rebaseNutritionDraft(typed, ORDER)).toEqual({
       ...draft,
       baseVersion: 2,
       kitchenRestrictionCodes: expectedRestrictions,
@@ -110,7 +110,7 @@ it.each([
     const draft = createDraft('o1')
     const meals = draft.meals.map(one => ({ ...one, items: [typed] }))
     const kitchenRestrictionCodes = version.kitchenRestrictionCodes
-    const next = continueNutritionDraftOver({ ...draft, kitchenRestrictionCodes, meals }, order)
+    const next = rebaseNutritionDraft({ ...draft, kitchenRestrictionCodes, meals }, order)
     expect(next.meals[0]?.items).toEqual([
       { ...typed, allergens: expected, allergensConfirmed: isChecked, recipeConfirmed: true },
     ])
@@ -138,6 +138,6 @@ it.each([
   if (!soup) throw new Error('The draft has no dish')
   const typed = { ...soup, allergens: '', ...change, allergensConfirmed: true }
   const meals = draft.meals.map(meal => ({ ...meal, items: [typed] }))
-  const next = continueNutritionDraftOver({ ...draft, meals }, order)
+  const next = rebaseNutritionDraft({ ...draft, meals }, order)
   expect(next.meals[0]?.items).toEqual([{ ...typed, allergensConfirmed: isChecked }])
 })

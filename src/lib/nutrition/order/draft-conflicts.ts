@@ -32,12 +32,12 @@ interface NutritionDraftConflict {
  * save is unknown. The draft keeps what the coach has typed since `submitted` was sent. If `freshDay`
  * contains the newer version, links the draft to this order, unless another draft belongs to it.
  */
-export function attachNutritionConflict(
+export function lockNutritionDraft(
   drafts: Drafts,
   submitted: NutritionCoachDraft,
   freshDay: NutritionDay | null,
 ): NutritionDraftConflict {
-  const currentDraft = readNutritionDraft(drafts, submitted.key) ?? submitted
+  const currentDraft = findNutritionDraft(drafts, submitted.key) ?? submitted
   const orders = freshDay ? findOrders(freshDay, currentDraft) : null
   const order = orders?.length === 1 ? orders[0] : undefined
   const isOutdated = order !== undefined && order.currentVersion > currentDraft.baseVersion
@@ -63,7 +63,7 @@ export function attachNutritionConflict(
  * Removes locked drafts that equal a newer version of their order on the server. The coach's save has
  * succeeded in this case, although its result could not be loaded.
  */
-export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay | null): Drafts {
+export function removeSavedNutritionDrafts(drafts: Drafts, day: NutritionDay | null): Drafts {
   const isSavedOnServer = (draft: NutritionCoachDraft): boolean => {
     const orders = draft.hasVersionConflict && draft.pendingMutationId && day ? findOrders(day, draft) : null
     return Boolean(
@@ -83,10 +83,7 @@ export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay |
  * restrictions and allergens of the other coach, and invalidates the confirmations of the menu. The dishes
  * stay confirmed, unless a restriction was added or a dish got a new allergen.
  */
-export function continueNutritionDraftOver(
-  draft: NutritionCoachDraft,
-  order: NutritionOrder,
-): NutritionCoachDraft {
+export function rebaseNutritionDraft(draft: NutritionCoachDraft, order: NutritionOrder): NutritionCoachDraft {
   const current = getCurrentNutritionOrderVersion(order)
   const version = current && readNutritionOrderVersion(current)
   const dishes = version ? listDishes(version) : []
@@ -175,7 +172,7 @@ export function replaceNutritionDraft(
  * Returns the draft with this key, or null. Checks own properties only, because the key comes from the page
  * or the server and could be "constructor".
  */
-export function readNutritionDraft(drafts: Drafts, key: string): NutritionCoachDraft | null {
+export function findNutritionDraft(drafts: Drafts, key: string): NutritionCoachDraft | null {
   return Object.hasOwn(drafts, key) ? (drafts[key] ?? null) : null
 }
 

@@ -32,7 +32,7 @@ import { isNutritionRestrictionList } from '../vocabulary'
  * The location of a form field. Without `itemId` it is a field of the meal, and without `mealId` a field of
  * the menu.
  */
-export interface NutritionDraftPlace {
+export interface NutritionFieldLocation {
   field: string
   mealId?: string
   itemId?: string
@@ -40,21 +40,21 @@ export interface NutritionDraftPlace {
   name?: string
 }
 
-export interface NutritionDraftFault {
+export interface NutritionDraftError {
   text: string
-  place?: NutritionDraftPlace | null
+  place?: NutritionFieldLocation | null
 }
 
 /** Returns the first error that the coach has to correct before the menu can be saved, or null. */
-export function findNutritionDraftFault(draft: NutritionCoachDraft): NutritionDraftFault | null {
+export function findNutritionDraftError(draft: NutritionCoachDraft): NutritionDraftError | null {
   return findDraftError(draft) ?? findMealsError(draft)
 }
 
 export function validateNutritionCoachDraftForSave(draft: NutritionCoachDraft): string | null {
-  return findNutritionDraftFault(draft)?.text ?? null
+  return findNutritionDraftError(draft)?.text ?? null
 }
 
-function findDraftError(draft: NutritionCoachDraft): NutritionDraftFault | null {
+function findDraftError(draft: NutritionCoachDraft): NutritionDraftError | null {
   const { athleteId, canteenId, meals, restrictionNotes, serviceDate, sourceOrderId } = draft
   if (draft.hasVersionConflict) {
     return {
@@ -77,7 +77,7 @@ function findDraftError(draft: NutritionCoachDraft): NutritionDraftFault | null 
   if (containsUnsafeNutritionText({ meals, restrictionNotes })) {
     return {
       text: 'Текст содержит небезопасное ограничение воды, автоматическую сгонку веса или медицинское обещание.',
-      place: findUnsafePlace(draft),
+      place: findUnsafeFieldLocation(draft),
     }
   }
   if (!isListLengthValid(meals, MOBILE_NUTRITION_MAX_MEALS)) {
@@ -86,13 +86,13 @@ function findDraftError(draft: NutritionCoachDraft): NutritionDraftFault | null 
   return null
 }
 
-const NOTES_LOCATION: NutritionDraftPlace = { field: 'restrictions', name: 'Личная заметка тренера' }
+const NOTES_LOCATION: NutritionFieldLocation = { field: 'restrictions', name: 'Личная заметка тренера' }
 
 /** Returns the location of the first unsafe text. Returns null if the unsafe text is not in a form field. */
-export function findUnsafePlace({
+export function findUnsafeFieldLocation({
   meals,
   restrictionNotes,
-}: Pick<NutritionCoachDraft, 'meals' | 'restrictionNotes'>): NutritionDraftPlace | null {
+}: Pick<NutritionCoachDraft, 'meals' | 'restrictionNotes'>): NutritionFieldLocation | null {
   if (containsUnsafeNutritionText(restrictionNotes)) return NOTES_LOCATION
   for (const meal of meals) {
     const field = findUnsafeField(meal, ['label', 'note'])
@@ -122,12 +122,12 @@ function createLocation(
   field: string,
   { id: mealId, label }: NutritionCoachDraftMeal,
   item?: NutritionCoachDraftItem,
-): NutritionDraftPlace {
+): NutritionFieldLocation {
   const names = [label.trim(), item?.name.trim() && `«${item.name.trim()}»`].filter(Boolean)
   return { field, mealId, ...(item && { itemId: item.id }), name: names.join(', ') }
 }
 
-function findMealsError({ kitchenRestrictionCodes, meals }: NutritionCoachDraft): NutritionDraftFault | null {
+function findMealsError({ kitchenRestrictionCodes, meals }: NutritionCoachDraft): NutritionDraftError | null {
   const mealIds = new Set<string>()
   const itemIds = new Set<string>()
   for (const meal of meals) {

@@ -1,5 +1,5 @@
 import type { NutritionMeal, NutritionMenuItem, NutritionOrderVersion } from '../../../types/nutrition'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { isNutritionServiceTime, isValidPortionGrams } from '../draft-text'
 import { hasNutritionRestrictionConflict } from '../safety/restriction-conflicts'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
@@ -10,7 +10,7 @@ import { readNutritionOrderVersion } from './order-version'
  * True if a saved version can be sent to the canteen: it is complete and confirmed, and contains no forbidden
  * ingredient or unsafe text.
  */
-export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVersion): boolean => {
+export const isNutritionVersionReadyToSend = memoize((version: NutritionOrderVersion): boolean => {
   const { status, confirmations, menu, kitchenRestrictionCodes: codes } = readNutritionOrderVersion(version)
   return (
     status === 'draft' &&

@@ -1,6 +1,6 @@
 import type { NutritionCanteenOrderView, NutritionMeal, NutritionMenuItem } from '../../../types/nutrition'
 import type { NutritionRecipeCatalog, NutritionRecipeVersion } from '../../../types/nutrition-recipe'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { normalizeLocalComparableText } from '../shapes'
 
 /**
@@ -31,7 +31,7 @@ export function listNewAllergens(
  * Returns the meals with the allergens of newer recipe versions added to their dishes. Use the result only
  * for display and warnings, and never save it.
  */
-export function nameNewAllergens<Meal extends Pick<NutritionMeal, 'items'>>(
+export function withNewAllergens<Meal extends Pick<NutritionMeal, 'items'>>(
   catalog: Catalog | undefined,
   meals: readonly Meal[],
 ): Meal[] {
@@ -44,12 +44,12 @@ export function nameNewAllergens<Meal extends Pick<NutritionMeal, 'items'>>(
   }))
 }
 
-/** Like `nameNewAllergens`, for a whole order. The result is cached for each catalog and order. */
-export const nameNewAllergensOfOrders = remember((catalog: Catalog) =>
-  remember(
+/** Like `withNewAllergens`, for a whole order. The result is cached for each catalog and order. */
+export const withNewAllergensInOrder = memoize((catalog: Catalog) =>
+  memoize(
     (order: NutritionCanteenOrderView): NutritionCanteenOrderView => ({
       ...order,
-      meals: nameNewAllergens(catalog, order.meals),
+      meals: withNewAllergens(catalog, order.meals),
     }),
   ),
 )
@@ -58,7 +58,7 @@ export const nameNewAllergensOfOrders = remember((catalog: Catalog) =>
  * Returns the newest verified version of each recipe. The keys are the values of `recipeReference` in the
  * dishes.
  */
-const findNewestVersions = remember(({ recipes }: Catalog): ReadonlyMap<string, NutritionRecipeVersion> => {
+const findNewestVersions = memoize(({ recipes }: Catalog): ReadonlyMap<string, NutritionRecipeVersion> => {
   const verified = recipes.flatMap(({ versions }) => versions.filter(({ status }) => status === 'verified'))
   const sorted = verified.sort((left, right) => left.version - right.version)
   return new Map(sorted.map(version => [`catalog:${version.recipeId}`, version]))

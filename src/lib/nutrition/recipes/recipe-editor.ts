@@ -10,7 +10,7 @@ import { isoToLocalDateTime, localDateTimeToIso } from '../../reported-time'
 import { formatRussianCount } from '../../text'
 import { splitNutritionDraftList, toOneLine } from '../draft-text'
 import { createNutritionMutationId } from '../mutations'
-import { mapNutritionNutrients, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../nutrients'
+import { createRecordByNutrient, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../nutrients'
 import { isChecked, listWithAttribute, readControlValue } from '../order/draft-form'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { normalizeLocalComparableText } from '../shapes'
@@ -47,7 +47,7 @@ export function createEmptyNutritionRecipeEditor(canteenId: string): NutritionRe
     allergens: '',
     allergensConfirmed: false,
     ingredients: [createEmptyNutritionRecipeIngredientEditor()],
-    nutrientsPer100g: mapNutritionNutrients(() => ''),
+    nutrientsPer100g: createRecordByNutrient(() => ''),
     sourceName: '',
     sourceReference: '',
     sourceType: 'canteen_recipe',
@@ -79,7 +79,7 @@ export function createNutritionRecipeEditorFromVersion(
       id,
       name,
     })),
-    nutrientsPer100g: mapNutritionNutrients(key => String(nutrientsPer100g[key] ?? '')),
+    nutrientsPer100g: createRecordByNutrient(key => String(nutrientsPer100g[key] ?? '')),
     sourceName: provenance.sourceName,
     sourceReference: provenance.sourceReference ?? '',
     sourceType: provenance.sourceType,
@@ -121,7 +121,7 @@ export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipe
     allergens: readText(form, 'allergens'),
     allergensConfirmed: isChecked(form, '[data-recipe-field="allergensConfirmed"]'),
     ingredients: listWithAttribute(form, 'data-nutrition-recipe-ingredient').flatMap(captureIngredient),
-    nutrientsPer100g: mapNutritionNutrients(key =>
+    nutrientsPer100g: createRecordByNutrient(key =>
       readControlValue(form, `[data-recipe-nutrient="${key}"]`).trim(),
     ),
     sourceName: readText(form, 'sourceName'),
@@ -140,7 +140,7 @@ export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipe
  * Unchecks the checkboxes for what the source of the recipe proves (the evidence). Call this after a change
  * of the ingredients, because the user has to check the source again. Does nothing for a new recipe.
  */
-export function withdrawRecipeEvidence(form: HTMLElement): void {
+export function uncheckRecipeEvidence(form: HTMLElement): void {
   if (form.dataset.mode !== 'revise') return
   const checkboxes = form.querySelectorAll<HTMLInputElement>(
     '[data-recipe-field="allergensConfirmed"], [data-recipe-field^="evidence"], [data-recipe-evidence-nutrient]',
@@ -152,7 +152,7 @@ export function withdrawRecipeEvidence(form: HTMLElement): void {
  * Makes the edited recipe the next version after one that another user has saved in the meantime. Adds the
  * allergens of that version, and unchecks the evidence, because the user has to check the source again.
  */
-export function continueRecipeOver(
+export function rebaseRecipe(
   editor: NutritionRecipeEditor,
   { allergens, ingredients, version }: NutritionRecipeVersion,
 ): NutritionRecipeEditor {
@@ -210,7 +210,7 @@ function readDraft(editor: NutritionRecipeEditor): NutritionRecipeDraft {
       name: name.trim(),
     })),
     name: editor.name.trim(),
-    nutrientsPer100g: mapNutritionNutrients(key => {
+    nutrientsPer100g: createRecordByNutrient(key => {
       const text = nutrientsPer100g[key].trim()
       return text ? readAmount(text) : null
     }),

@@ -11,11 +11,11 @@ import {
 } from '../shapes'
 import { isNutritionRecipeSourceType } from '../vocabulary'
 
-export const MOST_RECIPE_INGREDIENTS = 100
+export const MAX_RECIPE_INGREDIENTS = 100
 const MAX_ALLERGENS = 30
-export const LONGEST_RECIPE_NAME = 160
-export const LONGEST_RECIPE_REFERENCE = 500
-export const HEAVIEST_RECIPE_GRAMS = 100_000
+export const MAX_RECIPE_NAME_LENGTH = 160
+export const MAX_RECIPE_REFERENCE_LENGTH = 500
+export const MAX_RECIPE_GRAMS = 100_000
 
 /**
  * Returns the paths of the invalid fields, for example `ingredients.0.name`. Returns an empty list for a
@@ -24,7 +24,7 @@ export const HEAVIEST_RECIPE_GRAMS = 100_000
 export function validateNutritionRecipeDraft(input: unknown): string[] {
   if (!isRecord(input)) return ['shape']
   return [
-    ...issueUnless(isLocalBoundedText(input.name, 1, LONGEST_RECIPE_NAME), 'name'),
+    ...issueUnless(isLocalBoundedText(input.name, 1, MAX_RECIPE_NAME_LENGTH), 'name'),
     ...issueUnless(isGrams(input.yieldGrams, 1), 'yieldGrams'),
     ...validateIngredients(input.ingredients),
     ...issueUnless(isLocalRecipeTextList(input.allergens, MAX_ALLERGENS), 'allergens'),
@@ -78,7 +78,7 @@ function readTexts(list: unknown): string[] {
 }
 
 function validateIngredients(ingredients: unknown): string[] {
-  if (!Array.isArray(ingredients) || ingredients.length < 1 || ingredients.length > MOST_RECIPE_INGREDIENTS) {
+  if (!Array.isArray(ingredients) || ingredients.length < 1 || ingredients.length > MAX_RECIPE_INGREDIENTS) {
     return ['ingredients']
   }
   const ids = new Set<unknown>()
@@ -90,7 +90,7 @@ function validateIngredients(ingredients: unknown): string[] {
     ids.add(id)
     return [
       ...issueUnless(isLocalBoundedText(id, 1, 100) && isNew, `${path}.id`),
-      ...issueUnless(isLocalBoundedText(name, 1, LONGEST_RECIPE_NAME), `${path}.name`),
+      ...issueUnless(isLocalBoundedText(name, 1, MAX_RECIPE_NAME_LENGTH), `${path}.name`),
       ...issueUnless(isGrams(amountGrams, 0.01), `${path}.amountGrams`),
       ...issueUnless(isLocalRecipeTextList(allergens, MAX_ALLERGENS), `${path}.allergens`),
     ]
@@ -113,9 +113,9 @@ function validateProvenance(provenance: unknown): string[] {
   const { checkedAt, evidenceScope, sourceName, sourceReference, sourceType } = provenance
   return [
     ...issueUnless(isNutritionRecipeSourceType(sourceType), 'provenance.sourceType'),
-    ...issueUnless(isLocalBoundedText(sourceName, 1, LONGEST_RECIPE_NAME), 'provenance.sourceName'),
+    ...issueUnless(isLocalBoundedText(sourceName, 1, MAX_RECIPE_NAME_LENGTH), 'provenance.sourceName'),
     ...issueUnless(
-      sourceReference === null || isLocalBoundedText(sourceReference, 1, LONGEST_RECIPE_REFERENCE),
+      sourceReference === null || isLocalBoundedText(sourceReference, 1, MAX_RECIPE_REFERENCE_LENGTH),
       'provenance.sourceReference',
     ),
     ...issueUnless(isStrictIsoTimestamp(checkedAt), 'provenance.checkedAt'),
@@ -134,7 +134,7 @@ function isEvidenceScope(scope: unknown): boolean {
 }
 
 function isGrams(value: unknown, min: number): boolean {
-  return isLocalAmount(value, min, HEAVIEST_RECIPE_GRAMS) && hasLocalMaximumDecimals(value, 2)
+  return isLocalAmount(value, min, MAX_RECIPE_GRAMS) && hasLocalMaximumDecimals(value, 2)
 }
 
 function issueUnless(isValid: boolean, issue: string): string[] {

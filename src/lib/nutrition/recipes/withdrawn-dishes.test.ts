@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
-import { listWithdrawnDishes } from './withdrawn-dishes'
+import { listDishesWithRetiredRecipe } from './withdrawn-dishes'
 
 const catalog = {
   recipes: [
@@ -26,5 +26,5 @@ it.each([
     { name: 'Рис', catalogRecipeVersionId: 'unknown' },
   ]
   const version = { menu: { meals: [{ items }] }, status } as unknown as NutritionOrderVersion
-  expect(listWithdrawnDishes(catalog, version)).toEqual(dishes)
+  expect(listDishesWithRetiredRecipe(catalog, version)).toEqual(dishes)
 })

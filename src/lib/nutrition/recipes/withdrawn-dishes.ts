@@ -1,12 +1,12 @@
 import type { NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 
 /**
  * Returns the names of the dishes whose recipe version was retired. The canteen can't accept a menu with such
  * a dish. Returns an empty list for a menu that was accepted before, because it stays valid.
  */
-export function listWithdrawnDishes(
+export function listDishesWithRetiredRecipe(
   catalog: Pick<NutritionRecipeCatalog, 'recipes'> | undefined,
   { menu, status }: Pick<NutritionOrderVersion, 'menu' | 'status'>,
 ): string[] {
@@ -19,7 +19,7 @@ export function listWithdrawnDishes(
   return [...new Set(names)]
 }
 
-const getRetiredVersionIds = remember(
+const getRetiredVersionIds = memoize(
   ({ recipes }: Pick<NutritionRecipeCatalog, 'recipes'>): ReadonlySet<string> =>
     new Set(
       recipes.flatMap(({ versions }) =>

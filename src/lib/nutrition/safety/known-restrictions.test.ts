@@ -2,10 +2,10 @@ import { expect, it } from 'vitest'
 import type { NutritionWeek } from '../../../types/nutrition-week'
 import { createDefaultNutritionCoachDraft, createEmptyNutritionCoachItem } from '../order/order-draft'
 import {
-  beginWithRestrictions,
   collectRestrictions,
+  inheritNewRestrictions,
   type KnownRestrictions,
-  listCodes,
+  listRestrictionCodes,
 } from './known-restrictions'
 
 const WEEK = { athleteId: 'anna', startDate: '2026-03-09' }
@@ -27,7 +27,7 @@ function createMenuWithRemovedRestriction() {
     recipeConfirmed: true,
   }
   return {
-    ...beginWithRestrictions(menu, createKnownRestrictions('fish_free')),
+    ...inheritNewRestrictions(menu, createKnownRestrictions('fish_free')),
     kitchenRestrictionCodes: [],
     meals: menu.meals.map(meal => ({ ...meal, items: [dish] })),
     restrictionsConfirmed: true,
@@ -36,12 +36,12 @@ function createMenuWithRemovedRestriction() {
 
 it('does not add a restriction again that the coach has removed', () => {
   const edited = createMenuWithRemovedRestriction()
-  expect(beginWithRestrictions(edited, createKnownRestrictions('fish_free'))).toEqual(edited)
+  expect(inheritNewRestrictions(edited, createKnownRestrictions('fish_free'))).toEqual(edited)
 })
 
 it('invalidates the confirmations if the menu inherits a new restriction', () => {
   const edited = createMenuWithRemovedRestriction()
-  expect(beginWithRestrictions(edited, createKnownRestrictions('fish_free', 'soy_free'))).toMatchObject({
+  expect(inheritNewRestrictions(edited, createKnownRestrictions('fish_free', 'soy_free'))).toMatchObject({
     kitchenRestrictionCodes: ['soy_free'],
     meals: [{ items: [{ catalogRecipeVersionId: 'soup-v1', recipeConfirmed: false }] }, {}, {}],
     restrictionsConfirmed: false,
@@ -65,7 +65,7 @@ it.each<[string, unknown, string[], string]>([
   const order = lists === null ? null : { order: { id: 'o', currentVersion: versions.length, versions } }
   const week = { ...WEEK, canteenId: 'kitchen', days: [{ date: WEEK.startDate, order }] }
   const known = collectRestrictions([week as unknown as NutritionWeek])
-  expect([listCodes(known.marks), known.state]).toEqual([codes, state])
+  expect([listRestrictionCodes(known.marks), known.state]).toEqual([codes, state])
   // Null is a week that could not be loaded.
   expect(collectRestrictions([week as unknown as NutritionWeek, null]).state).toBe('unread')
 })

@@ -2,9 +2,9 @@ import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutri
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity } from '../../../types/nutrition-week'
 import { addDays, todayValue } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
-import { withdrawNutritionConfirmations } from '../order/draft-confirmations'
+import { invalidateAllConfirmations } from '../order/draft-confirmations'
 import { readNutritionRestrictions } from '../order/order-version'
 import { getNutritionWeekStart, isNutritionWeekDraftKey } from '../week/week'
 
@@ -96,7 +96,7 @@ export function listApplicableOccurrences(
   })
 }
 
-export function listCodes(marks: readonly RestrictionOccurrence[]): string[] {
+export function listRestrictionCodes(marks: readonly RestrictionOccurrence[]): string[] {
   return [...new Set(marks.map(({ code }) => code))]
 }
 
@@ -104,7 +104,7 @@ export function listCodes(marks: readonly RestrictionOccurrence[]): string[] {
  * Returns the restrictions of unsaved menus. A menu with a past date gets its key as `versionId`, so that the
  * coach's answer about it can be stored.
  */
-export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionOccurrence[] {
+export function listOccurrencesInDrafts(menus: readonly NutritionCoachDraft[]): RestrictionOccurrence[] {
   return menus.flatMap(({ key, kitchenRestrictionCodes, serviceDate: date }) => {
     const versionId = date < todayValue() ? key : null
     return kitchenRestrictionCodes.map(code => ({ code, date, versionId }))
@@ -119,7 +119,7 @@ export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
 ): Pick<KnownRestrictions, 'gaps' | 'marks' | 'places' | 'state'> {
   const orders = weeks
-    .filter(isGiven)
+    .filter(isDefined)
     .flatMap(({ canteenId, days }) =>
       days.flatMap(({ date, order }) => (order ? [{ canteenId, date, order: order.order }] : [])),
     )
@@ -133,7 +133,9 @@ export function collectRestrictions(
   )
   const isComplete = weeks.every(Boolean) && restrictionLists.every(({ codes }) => Array.isArray(codes))
   const state = orders.length > 0 ? 'read' : 'none'
-  const gaps = orders.filter(({ order }) => lacksRestriction(order, listCodes(marks))).map(({ date }) => date)
+  const gaps = orders
+    .filter(({ order }) => lacksRestriction(order, listRestrictionCodes(marks)))
+    .map(({ date }) => date)
   const places = orders.map(({ canteenId, date }) => ({ canteenId, date }))
   return { marks, gaps: [...new Set(gaps)].sort(), places, state: isComplete ? state : 'unread' }
 }
@@ -162,28 +164,28 @@ export function listMissingRestrictions(
  * it doesn't come back after the coach has removed it. The unsaved menus in `others` count only when the menu
  * inherits for the first time.
  */
-export function beginWithRestrictions(
+export function inheritNewRestrictions(
   draft: NutritionCoachDraft,
   known: KnownRestrictions | null,
   others: readonly NutritionCoachDraft[] = [],
 ): NutritionCoachDraft {
-  return takeOverRestrictions(draft, known, draft.inheritedRestrictionCodes ? [] : others)
+  return inheritRestrictionsOfAllMenus(draft, known, draft.inheritedRestrictionCodes ? [] : others)
 }
 
 /**
- * Like `beginWithRestrictions`, but the unsaved menus in `others` always count. Call this when a menu gets
+ * Like `inheritNewRestrictions`, but the unsaved menus in `others` always count. Call this when a menu gets
  * new dishes.
  */
-export function takeOverRestrictions(
+export function inheritRestrictionsOfAllMenus(
   draft: NutritionCoachDraft,
   known: KnownRestrictions | null,
   others: readonly NutritionCoachDraft[],
 ): NutritionCoachDraft {
   const { answers = [], marks = [] } = known ?? {}
-  const all = [...marks, ...markRestrictions(others)]
+  const all = [...marks, ...listOccurrencesInDrafts(others)]
   return inheritRestrictions(
     draft,
-    listCodes(listApplicableOccurrences({ answers, marks: all }, draft.serviceDate)),
+    listRestrictionCodes(listApplicableOccurrences({ answers, marks: all }, draft.serviceDate)),
   )
 }
 
@@ -191,7 +193,7 @@ export function takeOverRestrictions(
  * True if the menu inherits restrictions from other menus. The next version of an existing order keeps those
  * of the order. A locked draft must not change, because it is compared with the version on the server.
  */
-export function hasBegunHere(draft: NutritionCoachDraft): boolean {
+export function canInheritRestrictions(draft: NutritionCoachDraft): boolean {
   const { hasVersionConflict, inheritedRestrictionCodes, sourceOrderId } = draft
   return !hasVersionConflict && (sourceOrderId === null || inheritedRestrictionCodes !== undefined)
 }
@@ -219,13 +221,13 @@ export function addRestrictions(draft: NutritionCoachDraft, codes: readonly stri
   const { kitchenRestrictionCodes: own } = draft
   const added = [...new Set(codes)].filter(code => !own.includes(code))
   if (added.length === 0) return draft
-  return { ...withdrawNutritionConfirmations(draft), kitchenRestrictionCodes: [...own, ...added] }
+  return { ...invalidateAllConfirmations(draft), kitchenRestrictionCodes: [...own, ...added] }
 }
 
 /**
  * Returns the athlete's unsaved menus in this week, the one before and the one after, without `draft` itself.
  */
-export function listMenusBeside(
+export function listOtherUnsavedMenus(
   draft: Pick<NutritionCoachDraft, 'key'> | null,
   menus: readonly NutritionCoachDraft[],
   week: RestrictionsWeek,

@@ -8,14 +8,14 @@ import { createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import { readNutritionOrderVersion, readNutritionRestrictions } from '../order/order-version'
 import { listNewAllergens } from '../recipes/new-allergens'
 import { isNutritionWeekDraftKey } from '../week/week'
-import { addsNothingToNutritionMenu } from '../week/week-days'
+import { canDiscardNutritionDraft } from '../week/week-days'
 import {
   buildAnswerKey,
   type KnownRestrictions,
   listApplicableOccurrences,
-  listCodes,
   listMissingRestrictions,
-  markRestrictions,
+  listOccurrencesInDrafts,
+  listRestrictionCodes,
   type RestrictionOccurrence,
 } from './known-restrictions'
 import { getNutritionRestrictionWarnings, listNutritionMealWarnings } from './restriction-warnings'
@@ -51,11 +51,11 @@ export function listSendingQuestions(
   const saved = createNutritionCoachDraftFromOrder(order)
   // Leaves out an unsaved menu that equals the saved one: it was saved, but the response was lost.
   const plannerDrafts = unsavedMenus.filter(
-    menu => isPlannerDraft(menu) && !addsNothingToNutritionMenu(menu, saved),
+    menu => isPlannerDraft(menu) && !canDiscardNutritionDraft(menu, saved),
   )
   const others = unsavedMenus.filter(menu => !isPlannerDraft(menu))
   const savedOccurrences = known.marks.filter(({ versionId }) => versionId !== null)
-  const marks = [...savedOccurrences, ...markRestrictions(others)]
+  const marks = [...savedOccurrences, ...listOccurrencesInDrafts(others)]
   const missing = findMissingRestrictions(version, listApplicableOccurrences({ ...known, marks }, day))
 
   const isIncomplete = known.state === 'unread'
@@ -65,7 +65,7 @@ export function listSendingQuestions(
   const newAllergens = listForbiddenNewAllergens(version, missing, catalog)
   const questions = [
     ...(plannerDrafts.length > 0
-      ? [createPlannerQuestion(findMissingRestrictions(version, markRestrictions(plannerDrafts)))]
+      ? [createPlannerQuestion(findMissingRestrictions(version, listOccurrencesInDrafts(plannerDrafts)))]
       : []),
     ...(isIncomplete || otherMissing.length > 0
       ? [createMissingRestrictionsQuestion(otherMissing, isIncomplete, day)]
@@ -88,7 +88,7 @@ function findMissingRestrictions(
   version: NutritionOrderVersion,
   marks: readonly RestrictionOccurrence[],
 ): MissingRestriction[] {
-  return listMissingRestrictions(version, listCodes(marks)).map(code => ({
+  return listMissingRestrictions(version, listRestrictionCodes(marks)).map(code => ({
     code,
     dishes: describeDishesAgainst(version, code),
     marks: marks.filter(mark => mark.code === code),

@@ -9,7 +9,7 @@ import { validateNutritionDailyTargetInputForMobile } from './daily-targets'
 type DailyTargetFormResult = { ok: true; input: NutritionDailyTargetInput } | { ok: false; error: string }
 
 /** Returns the key under which the unsaved input of the form is stored. */
-export function nameDailyTargetForm(athleteId: string, date: string): string {
+export function getDailyTargetFormKey(athleteId: string, date: string): string {
   return `daily-target ${athleteId} ${date}`
 }
 

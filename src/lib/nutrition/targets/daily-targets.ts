@@ -24,9 +24,9 @@ import {
   NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,
 } from '../vocabulary'
 
-export const LONGEST_PRIVATE_NOTE = 500
-export const LIGHTEST_REFERENCE_KG = 20
-export const HEAVIEST_REFERENCE_KG = 250
+export const MAX_PRIVATE_NOTE_LENGTH = 500
+export const MIN_REFERENCE_KG = 20
+export const MAX_REFERENCE_KG = 250
 
 const NUTRIENT_NAMES: Record<NutritionNutrientKey, { label: string; unit: string }> = {
   energyKcal: { label: 'Энергия', unit: 'ккал' },
@@ -112,7 +112,7 @@ function findBodyMassError(
   { observedDate, source, valueKg }: NutritionReferenceBodyMass,
   targetDate: string,
 ): string | null {
-  const isInRange = isLocalAmount(valueKg, LIGHTEST_REFERENCE_KG, HEAVIEST_REFERENCE_KG)
+  const isInRange = isLocalAmount(valueKg, MIN_REFERENCE_KG, MAX_REFERENCE_KG)
   if (!isInRange || !hasLocalMaximumDecimals(valueKg, 2)) {
     return 'Референсный вес должен быть от 20 до 250 кг с точностью до 0,01 кг.'
   }
@@ -124,7 +124,7 @@ function findBodyMassError(
 }
 
 function findNoteError(note: string | null): string | null {
-  if (note && note.length > LONGEST_PRIVATE_NOTE) {
+  if (note && note.length > MAX_PRIVATE_NOTE_LENGTH) {
     return 'Личная заметка тренера не должна превышать 500 символов.'
   }
   return containsUnsafeNutritionText(note)

@@ -7,15 +7,15 @@ import type {
 } from '../../../types/nutrition-week'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { parseNutritionPortion, splitNutritionDraftList } from '../draft-text'
-import { withdrawNutritionConfirmations } from '../order/draft-confirmations'
+import { invalidateAllConfirmations } from '../order/draft-confirmations'
 import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import {
-  beginWithRestrictions,
-  hasBegunHere,
+  canInheritRestrictions,
+  inheritNewRestrictions,
+  inheritRestrictionsOfAllMenus,
   type KnownRestrictions,
-  listMenusBeside,
+  listOtherUnsavedMenus,
   matchKnownRestrictions,
-  takeOverRestrictions,
 } from '../safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
 
@@ -36,8 +36,8 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
   const { response, workspace } = week
   if (!workspace || !nutritionWeekDates(workspace.startDate).includes(date)) return null
   const draft = workspace.drafts[date] ?? createUneditedDay(workspace, response, date)
-  return hasBegunHere(draft)
-    ? beginWithRestrictions(draft, ...collectOtherRestrictions(week, workspace, draft))
+  return canInheritRestrictions(draft)
+    ? inheritNewRestrictions(draft, ...collectOtherRestrictions(week, workspace, draft))
     : draft
 }
 
@@ -45,12 +45,15 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
  * Returns the menu of a day before its dishes are replaced, for example by those of a template. Unlike
  * `getNutritionWeekDayDraft`, always adds the restrictions of all other menus.
  */
-export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
+export function getNutritionWeekDayToReplace(
+  week: OpenNutritionWeek,
+  date: string,
+): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
   return (
     draft &&
     week.workspace &&
-    takeOverRestrictions(draft, ...collectOtherRestrictions(week, week.workspace, draft))
+    inheritRestrictionsOfAllMenus(draft, ...collectOtherRestrictions(week, week.workspace, draft))
   )
 }
 
@@ -61,7 +64,10 @@ function collectOtherRestrictions(
   draft: NutritionCoachDraft,
 ): [KnownRestrictions | null, NutritionCoachDraft[]] {
   const unsavedMenus = [...Object.values(workspace.drafts), ...dayMenus]
-  return [matchKnownRestrictions(restrictions, workspace), listMenusBeside(draft, unsavedMenus, workspace)]
+  return [
+    matchKnownRestrictions(restrictions, workspace),
+    listOtherUnsavedMenus(draft, unsavedMenus, workspace),
+  ]
 }
 
 /** Returns the day without unsaved changes: as it is on the server, or an empty menu. */
@@ -126,11 +132,8 @@ export function isSameNutritionMenu(left: NutritionCoachDraft, right: NutritionC
  * True if `draft` can be discarded without losing anything that `menu` doesn't contain. It may have fewer
  * confirmations, because typing a value and deleting it again invalidates them.
  */
-export function addsNothingToNutritionMenu(draft: NutritionCoachDraft, menu: NutritionCoachDraft): boolean {
-  const isSame = isSameNutritionMenu(
-    withdrawNutritionConfirmations(draft),
-    withdrawNutritionConfirmations(menu),
-  )
+export function canDiscardNutritionDraft(draft: NutritionCoachDraft, menu: NutritionCoachDraft): boolean {
+  const isSame = isSameNutritionMenu(invalidateAllConfirmations(draft), invalidateAllConfirmations(menu))
   return isSame && countConfirmations(draft) <= countConfirmations(menu)
 }
 

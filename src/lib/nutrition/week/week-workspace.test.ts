@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createDefaultNutritionCoachDraft } from '../order/order-draft'
-import { createNutritionWeekWorkspace, settleSavedWeek } from './week-workspace'
+import { applySavedNutritionWeek, createNutritionWeekWorkspace } from './week-workspace'
 
 const WEEK = { athleteId: 'anna', canteenId: 'kitchen', startDate: '2026-03-09' }
 
@@ -16,7 +16,9 @@ it('after a save, keeps only the day that was edited during the request, based o
   const stored = { id: 'o', currentVersion: 2, publishedVersion: null, versions: [] }
   const order = { ...stored, athleteId: 'anna', canteenId: 'kitchen', serviceDate: '2026-03-10' }
   const response = { ...WEEK, days: [{ date: '2026-03-10', order: { order } }] }
-  expect(settleSavedWeek(workspace, { '2026-03-09': monday, '2026-03-10': tuesday }, response)).toEqual({
+  expect(
+    applySavedNutritionWeek(workspace, { '2026-03-09': monday, '2026-03-10': tuesday }, response),
+  ).toEqual({
     ...createNutritionWeekWorkspace(WEEK),
     drafts: { '2026-03-10': { ...typed, baseVersion: 2, sourceOrderId: 'o' } },
   })

@@ -17,7 +17,7 @@ export function createNutritionWeekWorkspace(week: NutritionWeekIdentity): Nutri
  * Stores the menu of a day as an unsaved change. If it equals the menu on the server, removes the change
  * instead. Returns the same object if nothing is different.
  */
-export function rememberNutritionWeekDay(
+export function withNutritionWeekDay(
   workspace: NutritionWeekWorkspace,
   response: NutritionWeek | null,
   draft: NutritionCoachDraft,
@@ -27,13 +27,13 @@ export function rememberNutritionWeekDay(
   const unedited = createUneditedDay(workspace, response, serviceDate)
   const isBlank = unedited.sourceOrderId === null
   if (isSameNutritionMenu(draft, isBlank ? inheritRestrictions(unedited, inherited) : unedited)) {
-    return storedDraft ? forgetNutritionWeekDay(workspace, serviceDate) : workspace
+    return storedDraft ? withoutNutritionWeekDay(workspace, serviceDate) : workspace
   }
   if (storedDraft && areNutritionCoachDraftsEqual(storedDraft, draft)) return workspace
   return { ...workspace, drafts: { ...workspace.drafts, [serviceDate]: draft } }
 }
 
-export function forgetNutritionWeekDay(
+export function withoutNutritionWeekDay(
   workspace: NutritionWeekWorkspace,
   date: string,
 ): NutritionWeekWorkspace {
@@ -42,12 +42,12 @@ export function forgetNutritionWeekDay(
 }
 
 /** Removes the changes that equal the menus on the server. They were saved, but the response was lost. */
-export function forgetArrivedDays(
+export function withoutSavedWeekDays(
   workspace: NutritionWeekWorkspace,
   response: NutritionWeek,
 ): NutritionWeekWorkspace {
   return Object.values(workspace.drafts).reduce(
-    (remaining, draft) => rememberNutritionWeekDay(remaining, response, draft),
+    (remaining, draft) => withNutritionWeekDay(remaining, response, draft),
     workspace,
   )
 }
@@ -56,7 +56,7 @@ export function forgetArrivedDays(
  * Returns the workspace after a successful save. Keeps only the days that the coach has changed since `sent`,
  * now based on the saved versions.
  */
-export function settleSavedWeek(
+export function applySavedNutritionWeek(
   workspace: NutritionWeekWorkspace,
   sent: NutritionWeekWorkspace['drafts'],
   response: NutritionWeek,

@@ -30,7 +30,7 @@ export function getNutritionWeekStart(date: string): string {
 }
 
 /** Returns an error message for the user if `startDate` can't start a week, otherwise null. */
-export function findFaultOfWeekStart(startDate: string): string | null {
+export function getWeekStartError(startDate: string): string | null {
   try {
     nutritionWeekDates(startDate)
     return null

@@ -27,7 +27,7 @@ import {
   readDeviceEvidence,
 } from '../../device-health/workouts/device-evidence'
 import { groupBy } from '../../lists'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { isSessionLevelPlanUnit } from '../plans/plan-rows'
 import { toBlockItem } from '../plans/plan-selectors'
 import { getPlanSessionsWithHistory } from '../plans/session-cancellation'
@@ -52,7 +52,7 @@ export interface HasTrainingData {
 }
 
 /** One block of a plan, how far it was done and with what load. */
-export interface BlockFact {
+export interface BlockExecution {
   item: ExecutionBlockItem
   /**
    * False if nothing is left to do: the session was cancelled, or the plan was archived before the block was
@@ -89,7 +89,7 @@ export interface BlockFact {
   calculation: TrainingLoadEstimate
 }
 
-export interface SessionFact {
+export interface SessionExecution {
   session: AssignedSession
   isActive: boolean
   status: ExecutionStatus
@@ -100,34 +100,41 @@ export interface SessionFact {
   diary: AthleteSessionDiary | null
   /** True if a coach's correction has changed whether the session counts as done. */
   isCorrected: boolean
-  blocks: readonly BlockFact[]
+  blocks: readonly BlockExecution[]
 }
 
 /**
  * Returns all sessions of a plan. Cancelled sessions are included, because the work that was done for them
  * still counts.
  */
-export function getSessionExecutions({ data }: HasTrainingData, plan: AssignedPlan): readonly SessionFact[] {
+export function getSessionExecutions(
+  { data }: HasTrainingData,
+  plan: AssignedPlan,
+): readonly SessionExecution[] {
   return sessionExecutionsByPlan(data.executionResults)(data.deviceWorkoutLinks)(plan)
 }
 
-export function readSessionFact(state: HasTrainingData, plan: AssignedPlan, sessionId: string): SessionFact {
+export function getSessionExecution(
+  state: HasTrainingData,
+  plan: AssignedPlan,
+  sessionId: string,
+): SessionExecution {
   const execution = getSessionExecutions(state, plan).find(({ session }) => session.id === sessionId)
   if (!execution) throw new Error('The plan has no such session')
   return execution
 }
 
-export function readBlockFacts(state: HasTrainingData, plan: AssignedPlan): readonly BlockFact[] {
+export function getBlockExecutions(state: HasTrainingData, plan: AssignedPlan): readonly BlockExecution[] {
   return getSessionExecutions(state, plan).flatMap(({ blocks }) => blocks)
 }
 
 /** False for an archived plan of which nothing was done or reported. Such a plan isn't shown. */
-export function isPlanLeft(state: HasTrainingData, plan: AssignedPlan): boolean {
-  return plan.status !== 'archived' || getSessionExecutions(state, plan).some(isSessionLeft)
+export function isActiveOrReportedPlan(state: HasTrainingData, plan: AssignedPlan): boolean {
+  return plan.status !== 'archived' || getSessionExecutions(state, plan).some(hasActiveOrReportedBlocks)
 }
 
 /** True if a block of the session is active or has been reported. */
-export function isSessionLeft({ blocks }: Pick<SessionFact, 'blocks'>): boolean {
+export function hasActiveOrReportedBlocks({ blocks }: Pick<SessionExecution, 'blocks'>): boolean {
   return blocks.some(({ isActive, result }) => isActive || result !== null)
 }
 
@@ -135,7 +142,7 @@ export function isSessionLeft({ blocks }: Pick<SessionFact, 'blocks'>): boolean 
  * True if a coach can correct reports of this plan. Sessions that are reported as a whole can't be corrected,
  * nor can cancelled ones.
  */
-export function isCorrectable(state: HasTrainingData, plan: AssignedPlan): boolean {
+export function hasCorrectableReport(state: HasTrainingData, plan: AssignedPlan): boolean {
   return getSessionExecutions(state, plan).some(
     ({ blocks, isActive, session }) =>
       isActive && !isSessionLevelPlanUnit(session) && blocks.some(({ result }) => result !== null),
@@ -146,7 +153,7 @@ export function isCorrectable(state: HasTrainingData, plan: AssignedPlan): boole
  * Counts exercises, or blocks if no block has exercises. Days, plans and sessions are all counted in this
  * way.
  */
-export function getCompletion(blocks: readonly BlockFact[]): ExecutionDisplayCompletion {
+export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDisplayCompletion {
   const exercises = blocks.flatMap(block => [...block.exercises.values()])
   if (exercises.length === 0 && blocks.length > 0) return countExecutionStatuses(getStatuses(blocks), 'block')
   const uncounted = getStatuses(blocks.filter(block => block.exercises.size === 0))
@@ -155,13 +162,13 @@ export function getCompletion(blocks: readonly BlockFact[]): ExecutionDisplayCom
 }
 
 /** Skips blocks without a status: they don't belong to the report of their session. */
-export function getStatuses(blocks: readonly BlockFact[]): ExecutionStatus[] {
+export function getStatuses(blocks: readonly BlockExecution[]): ExecutionStatus[] {
   return blocks.flatMap(({ status }) => status ?? [])
 }
 
-const sessionExecutionsByPlan = remember((executionResults: ExecutionResult[]) =>
-  remember((deviceWorkoutLinks: DeviceWorkoutLink[]) =>
-    remember((plan: AssignedPlan): SessionFact[] => {
+const sessionExecutionsByPlan = memoize((executionResults: ExecutionResult[]) =>
+  memoize((deviceWorkoutLinks: DeviceWorkoutLink[]) =>
+    memoize((plan: AssignedPlan): SessionExecution[] => {
       const activeIds = new Set(plan.day.sessions.map(({ id }) => id))
       const evidence = getDeviceEvidenceByDay(deviceWorkoutLinks)(plan)
       return getPlanSessionsWithHistory(plan).map(session => {
@@ -212,7 +219,7 @@ function buildBlockExecution(
   { diary, evidence, isActive, isDoneByDevice, plan, session }: SessionContext,
   block: AssignedBlock,
   result: ExecutionResult | null,
-): BlockFact {
+): BlockExecution {
   const reported = result && getExecutionBlockStatus(block, result, diary)
   const share = isDoneByDevice ? 1 : getShareDoneByDevice(evidence, block)
   const unreported = diary ? null : 'missed'
@@ -287,7 +294,7 @@ function getUnroundedLoad(result: ExecutionResult | null, calculation: TrainingL
   return roundLoad(product) === load ? product : load
 }
 
-const getDeviceEvidenceByDay = remember((links: DeviceWorkoutLink[]) => {
+const getDeviceEvidenceByDay = memoize((links: DeviceWorkoutLink[]) => {
   const nameDay = (athleteId: string, day: string): string => `${athleteId} ${day}`
   const linksByDay = groupBy(links, ({ athleteId, workout }) => nameDay(athleteId, workout.entryDate))
   return ({ athleteId, day }: AssignedPlan): DeviceEvidence =>

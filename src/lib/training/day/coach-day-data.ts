@@ -8,10 +8,10 @@ import {
 } from '../../device-health/day/device-health-day'
 import { getCoachDiaryDisplayText } from '../../diary/coach-diary-response'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 import { getExecutionDayNoteForGroups } from '../plans/day-notes'
 import { getExecutionPlanGroups } from '../plans/plan-selectors'
-import { type BlockFact, getSessionExecutions, readBlockFacts } from './block-facts'
+import { type BlockExecution, getBlockExecutions, getSessionExecutions } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
 import { getPlansOfDay } from './day-facts'
@@ -42,7 +42,7 @@ export function hasReportedPain({ restrictions = [] }: Pick<CoachDayData, 'restr
 }
 
 /** Caches the days of each snapshot, because most renders show the same day again. */
-const getDayCache = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
+const getDayCache = memoize((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
 
 function buildCoachDay(
   state: HasSnapshot,
@@ -56,12 +56,12 @@ function buildCoachDay(
   const summary = getCoachDaySummary(state, athleteId, date, language)
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
 
-  const isLinked = ({ item }: BlockFact): boolean =>
+  const isLinked = ({ item }: BlockExecution): boolean =>
     deviceWorkoutLinks.some(
       link => link.assignedPlanId === item.plan.id && link.assignedBlockId === item.block.id,
     )
   const executions = groups
-    .flatMap(({ plan }) => readBlockFacts(state, plan))
+    .flatMap(({ plan }) => getBlockExecutions(state, plan))
     .filter(execution => execution.isActive || execution.result !== null || isLinked(execution))
 
   return {

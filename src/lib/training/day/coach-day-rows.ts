@@ -9,7 +9,7 @@ import {
 import { getSortedBlockExercises } from '../plans/plan-rows'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { getExerciseResult } from '../training-records'
-import type { BlockFact } from './block-facts'
+import type { BlockExecution } from './block-facts'
 import { getExecutionDayStatusLabel } from './execution-status'
 import { formatExerciseFact } from './execution-texts'
 import { roundLoad } from './training-load'
@@ -18,7 +18,10 @@ import { roundLoad } from './training-load'
  * Returns one block as a row of the coach's day record, or null if the session was reported without this
  * block. For a cancelled session, the row contains only the exercises that were done or reported.
  */
-export function toCoachDayBlockRow(execution: BlockFact, language: CopyLanguage): CoachDayBlockRow | null {
+export function toCoachDayBlockRow(
+  execution: BlockExecution,
+  language: CopyLanguage,
+): CoachDayBlockRow | null {
   const { isActive, item, plannedLoad, result, status } = execution
   if (status === null) return null
   const { block, plan, sessionId, sessionName } = item
@@ -48,7 +51,7 @@ export function getMobileExecutionSourceLabel(hasManualMark: boolean, hasDeviceL
 }
 
 function toExerciseRow(
-  execution: BlockFact,
+  execution: BlockExecution,
   exercise: AssignedExercise,
   cancelled: string | null,
 ): CoachDayExerciseRow {

@@ -4,7 +4,7 @@ import { readinessLocale } from '../../copy-language'
 import { getExecutionPlanGroups } from '../plans/plan-selectors'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { getCoachDiaryEntriesForAthleteDate } from '../training-records'
-import { readBlockFacts } from './block-facts'
+import { getBlockExecutions } from './block-facts'
 import { getBlockTotals, getPlansOfDay, sumLoads } from './day-facts'
 import {
   countExecutionStatuses,
@@ -24,7 +24,7 @@ export function getCoachDaySummary(
 ): CoachDaySummary {
   const plans = getPlansOfDay(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
-  const executions = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
+  const executions = groups.flatMap(({ plan }) => getBlockExecutions(state, plan))
   const { completion, statuses, ...sums } = getBlockTotals(executions)
 
   const blocks = countExecutionStatuses(statuses, 'block')

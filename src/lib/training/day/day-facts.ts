@@ -2,7 +2,7 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDisplayCompletion, ExecutionStatus, LoadSource } from '../../../types/training-day'
 import { getAssignedPlansForDate } from '../plans/plan-selectors'
-import { type BlockFact, getCompletion, getStatuses, isPlanLeft } from './block-facts'
+import { type BlockExecution, getCompletion, getStatuses, isActiveOrReportedPlan } from './block-facts'
 import { roundLoad } from './training-load'
 
 /** The totals over the blocks of a day. Cancelled blocks count only in the actual load and its source. */
@@ -17,7 +17,7 @@ export interface BlockTotals {
   loadSource: LoadSource
 }
 
-export function getBlockTotals(blocks: readonly BlockFact[]): BlockTotals {
+export function getBlockTotals(blocks: readonly BlockExecution[]): BlockTotals {
   const active = blocks.filter(block => block.isActive)
   return {
     statuses: getStatuses(active),
@@ -34,15 +34,18 @@ export function getBlockTotals(blocks: readonly BlockFact[]): BlockTotals {
 
 /** Returns the athlete's plans of a day, without archived plans of which nothing was done or reported. */
 export function getPlansOfDay(state: HasSnapshot, athleteId: string, date: string): AssignedPlan[] {
-  return getAssignedPlansForDate(state, athleteId, date).filter(plan => isPlanLeft(state, plan))
+  return getAssignedPlansForDate(state, athleteId, date).filter(plan => isActiveOrReportedPlan(state, plan))
 }
 
 /** Adds up the loads and rounds only the total. */
-export function sumLoads(blocks: readonly BlockFact[], readLoad: (block: BlockFact) => number): number {
+export function sumLoads(
+  blocks: readonly BlockExecution[],
+  readLoad: (block: BlockExecution) => number,
+): number {
   return roundLoad(blocks.reduce((total, block) => total + readLoad(block), 0))
 }
 
-export function isStatusKnown({ source }: Pick<BlockFact, 'source'>): boolean {
+export function isStatusKnown({ source }: Pick<BlockExecution, 'source'>): boolean {
   return source !== 'none'
 }
 

@@ -4,7 +4,7 @@ import type { ExecutionDaySummary, ExecutionPlanGroup, LoadSource } from '../../
 import { readinessLocale } from '../../copy-language'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
-import { type BlockFact, readBlockFacts } from './block-facts'
+import { type BlockExecution, getBlockExecutions } from './block-facts'
 import { getBlockTotals, isStatusKnown } from './day-facts'
 import { getExecutionDayStatusLabel, summarizeExecutionStatuses } from './execution-status'
 import { roundLoad } from './training-load'
@@ -32,7 +32,7 @@ export function getExecutionDaySummary(
   { plan }: Pick<ExecutionPlanGroup, 'plan'>,
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
-  const executions = readBlockFacts(state, plan)
+  const executions = getBlockExecutions(state, plan)
   const { answeredBlockCount, loadSource, statuses, ...sums } = getBlockTotals(executions)
   const reported = executions.filter(execution => execution.result !== null)
 
@@ -54,14 +54,14 @@ export function getExecutionDaySummary(
   }
 }
 
-function describeLoadDataQuality(reported: readonly BlockFact[]): string {
+function describeLoadDataQuality(reported: readonly BlockExecution[]): string {
   if (reported.length === 0) return 'нет факта'
   if (reported.every(({ status }) => status === 'missed')) return 'нагрузки не было'
   if (reported.every(({ isMeasured }) => isMeasured)) return 'полный измеренный факт'
   return reported.some(({ isMeasured }) => isMeasured) ? 'частично измерено' : 'расчёт по отметкам'
 }
 
-function describeExternalLoad(reported: readonly BlockFact[]): string {
+function describeExternalLoad(reported: readonly BlockExecution[]): string {
   const parts = EXTERNAL_LOAD_UNITS.flatMap(([key, unit]) => {
     const values = reported
       .map(execution => execution.calculation.external[key])

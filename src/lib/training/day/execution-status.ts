@@ -3,7 +3,7 @@
  * included: for the complete status, use `block-facts.ts`.
  */
 import type { AthleteSessionDiary } from '../../../types/diary'
-import type { ActualFigures, AssignedBlock, ExecutionResult, ExerciseResult } from '../../../types/training'
+import type { ActualValues, AssignedBlock, ExecutionResult, ExerciseResult } from '../../../types/training'
 import type {
   CoachDayStatus,
   ExecutionDayStatus,
@@ -11,7 +11,7 @@ import type {
   ExecutionStatus,
 } from '../../../types/training-day'
 import { todayValue } from '../../dates'
-import { isGiven } from '../../guards'
+import { isDefined } from '../../guards'
 import { readReportedDiary } from '../report/session-notes'
 import { getExerciseResult } from '../training-records'
 
@@ -141,7 +141,7 @@ function hasExecutionResultDetails(result: ExecutionResult): boolean {
   )
 }
 
-function hasActualValue(record: ActualFigures): boolean {
+function hasActualValue(record: ActualValues): boolean {
   const { setsCompleted, repsCompleted, weightKg, durationMinutes, rpe } = record
-  return [setsCompleted, repsCompleted, weightKg, durationMinutes, rpe].some(isGiven)
+  return [setsCompleted, repsCompleted, weightKg, durationMinutes, rpe].some(isDefined)
 }

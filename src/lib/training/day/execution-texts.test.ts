@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ExerciseResult } from '../../../types/training'
-import type { CoachDayFigures, CoachDaySummary } from '../../../types/training-day'
+import type { CoachDaySummary, PartialCoachDaySummary } from '../../../types/training-day'
 import { serializeAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import {
   formatExecutionCorrectionChanges,
@@ -163,7 +163,7 @@ test.each([
   [4, { answeredBlockCount: 3 }, '75%'],
 ])('with one completed block of %s and %j, the share of known blocks is %s', (blockCount, known, text) => {
   const day = { blockCount, completedBlockCount: 1, partialBlockCount: 0, ...known }
-  expect(formatCoachTodayLoadCompleteness(day as CoachDayFigures)).toBe(text)
+  expect(formatCoachTodayLoadCompleteness(day as PartialCoachDaySummary)).toBe(text)
 })
 
 test('mentions no open blocks if a completion has no `uncountedOpenCount`', () => {

@@ -1,14 +1,14 @@
-import type { ActualFigures, ExerciseResult, TrainingLoadEstimate } from '../../../types/training'
+import type { ActualValues, ExerciseResult, TrainingLoadEstimate } from '../../../types/training'
 import type {
-  CoachDayFigures,
   CoachDaySummary,
   ExecutionDaySummary,
   ExecutionDisplayCompletion,
   LoadSource,
+  PartialCoachDaySummary,
 } from '../../../types/training-day'
 import { formatCount, formatRussianCount, isPositiveNumber } from '../../text'
 import { getExerciseResult } from '../training-records'
-import type { BlockFact } from './block-facts'
+import type { BlockExecution } from './block-facts'
 import { getExecutionDayStatusLabel } from './execution-status'
 import { roundLoad } from './training-load'
 
@@ -28,13 +28,13 @@ export function formatSignedLoadDelta(value: number): string {
   return delta > 0 ? `+${delta}` : String(delta)
 }
 
-export function formatBlockStatus({ source, status }: Pick<BlockFact, 'source' | 'status'>): string {
+export function formatBlockStatus({ source, status }: Pick<BlockExecution, 'source' | 'status'>): string {
   if (status === null) return 'не входит в отчёт'
   return source === 'none' ? 'выполнение не отправлено' : getExecutionDayStatusLabel(status).toLowerCase()
 }
 
 export function formatExerciseStatus(
-  { exercises, source }: Pick<BlockFact, 'exercises' | 'source'>,
+  { exercises, source }: Pick<BlockExecution, 'exercises' | 'source'>,
   exerciseId: string,
 ): string {
   const status = exercises.get(exerciseId) ?? 'missed'
@@ -42,7 +42,7 @@ export function formatExerciseStatus(
 }
 
 export function formatExerciseActualDetails(
-  row: (ActualFigures & Pick<ExerciseResult, 'completed'>) | null,
+  row: (ActualValues & Pick<ExerciseResult, 'completed'>) | null,
 ): string {
   if (!row) return 'нет отметки'
   const parts = [
@@ -61,7 +61,7 @@ export function formatExerciseActualDetails(
  * device workout or by the mark on its whole block.
  */
 export function formatExerciseFact(
-  { exercises, result, source }: Pick<BlockFact, 'exercises' | 'result' | 'source'>,
+  { exercises, result, source }: Pick<BlockExecution, 'exercises' | 'result' | 'source'>,
   exerciseId: string,
 ): string {
   const row = getExerciseResult(result, exerciseId)
@@ -128,14 +128,14 @@ export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayComp
   const { completedCount, missedCount, partialCount, totalCount } = completion
   if (totalCount === 0) return 'нет заданий'
   const counts = `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
-  return [counts, describeRest(completion)].filter(Boolean).join(' · ')
+  return [counts, describeOpenBlocks(completion)].filter(Boolean).join(' · ')
 }
 
 /**
  * Explains why a day with "9/9" exercises isn't completed: returns the number of open blocks without
  * exercises. Returns null if there are none, or if exercises are still open.
  */
-export function describeRest({
+export function describeOpenBlocks({
   completedCount,
   totalCount,
   uncountedOpenCount: count,
@@ -178,7 +178,7 @@ export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
 }
 
 /** Describes where the actual load comes from. Without a `loadSource`, infers the source from the loads. */
-export function formatCoachTodayLoadSource(day: CoachDayFigures): string {
+export function formatCoachTodayLoadSource(day: PartialCoachDaySummary): string {
   const { loadSource, manualActualLoad } = day
   const isFrom = (source: LoadSource, fits: boolean) => (loadSource ? loadSource === source : fits)
   if (day.hasCoachCorrection) return 'Корректировка тренера'
@@ -193,6 +193,6 @@ export function formatCoachTodayLoadCompleteness({
   completedBlockCount,
   partialBlockCount,
   answeredBlockCount = completedBlockCount + partialBlockCount,
-}: CoachDayFigures): string {
+}: PartialCoachDaySummary): string {
   return blockCount === 0 ? '0%' : `${Math.round((100 * answeredBlockCount) / blockCount)}%`
 }

@@ -1,21 +1,21 @@
 import type {
-  ActualFigures,
+  ActualValues,
   AssignedBlock,
   AssignedExercise,
   PrescriptionTargets,
   TrainingExternalLoad,
   TrainingLoadEstimate,
 } from '../../../types/training'
-import { isFiniteNumber, isGiven } from '../../guards'
+import { isDefined, isFiniteNumber } from '../../guards'
 
 /** The prescribed and the reported values of one exercise. */
-export interface TrainingExerciseActual extends ActualFigures, PrescriptionTargets {
+export interface TrainingExerciseActual extends ActualValues, PrescriptionTargets {
   assignedExerciseId?: string
   completed: boolean
 }
 
 /** The planned load and the reported values of one block. */
-export interface TrainingActualLoadInput extends ActualFigures {
+export interface TrainingActualLoadInput extends ActualValues {
   plannedLoad: number
   /** By default, the number of `exercises`. */
   assignedExerciseCount?: number
@@ -62,7 +62,7 @@ export function estimateTrainingBlockLoad(block: AssignedBlock): number {
 
   const exerciseLoads = (block.exercises ?? [])
     .map(exercise => estimateTrainingExerciseLoad(exercise, usualRpe))
-    .filter(isGiven)
+    .filter(isDefined)
   if (exerciseLoads.length > 0) return roundTrainingLoad(sum(exerciseLoads))
   if (minutes !== null) return roundTrainingLoad(minutes * usualRpe)
   // The priority factor applies only to the minutes here. It would count twice if it also applied to the RPE.
@@ -87,12 +87,12 @@ export function calculateTrainingActualLoad(input: TrainingActualLoadInput): Tra
     external: summarizeExternalLoad(input, exercises),
   })
 
-  if (isGiven(input.durationMinutes) && isGiven(input.rpe)) {
+  if (isDefined(input.durationMinutes) && isDefined(input.rpe)) {
     return estimate('actual_session_rpe', 'observed', input.durationMinutes * input.rpe)
   }
 
   const measuredLoads = exercises.flatMap(({ durationMinutes, rpe }) =>
-    isGiven(durationMinutes) && isGiven(rpe) ? [durationMinutes * rpe] : [],
+    isDefined(durationMinutes) && isDefined(rpe) ? [durationMinutes * rpe] : [],
   )
   if (measuredLoads.length > 0) {
     const isWhole = measuredLoads.length >= Math.max(exercises.length, input.assignedExerciseCount ?? 0)
@@ -101,7 +101,7 @@ export function calculateTrainingActualLoad(input: TrainingActualLoadInput): Tra
 
   const plannedLoad = roundTrainingLoad(input.plannedLoad)
   const exerciseCount = Math.max(1, input.assignedExerciseCount ?? exercises.length)
-  const ratios = exercises.map(getTrainingExerciseActualRatio).filter(isGiven)
+  const ratios = exercises.map(getTrainingExerciseActualRatio).filter(isDefined)
   if (ratios.length > 0 && plannedLoad > 0 && exercises.some(hasTrainingExerciseVolumeActual)) {
     const share = Math.min(MAX_VOLUME_RATIO, sum(ratios) / exerciseCount)
     return estimate('external_volume_estimate', 'partial', plannedLoad * share)
@@ -174,14 +174,14 @@ function getTrainingExerciseActualRatio(exercise: TrainingExerciseActual): numbe
     getRatio(exercise.repsCompleted, exercise.targetReps),
     getRatio(exercise.weightKg, exercise.targetWeightKg),
     getRatio(exercise.durationMinutes, exercise.targetDurationMinutes),
-  ].filter(isGiven)
+  ].filter(isDefined)
   if (ratios.length === 0) return exercise.completed ? 1 : null
   const product = ratios.reduce((total, ratio) => total * ratio, 1)
   return Math.min(MAX_VOLUME_RATIO, Math.max(0, product))
 }
 
 function getRatio(actual: number | null, target: number | null): number | null {
-  return isGiven(actual) && isGiven(target) && target > 0 ? actual / target : null
+  return isDefined(actual) && isDefined(target) && target > 0 ? actual / target : null
 }
 
 function countReportedExercises(exercises: TrainingExerciseActual[]): number {
@@ -190,12 +190,12 @@ function countReportedExercises(exercises: TrainingExerciseActual[]): number {
 }
 
 function hasTrainingExerciseActualValue(exercise: TrainingExerciseActual): boolean {
-  return exercise.completed || isGiven(exercise.rpe) || hasTrainingExerciseVolumeActual(exercise)
+  return exercise.completed || isDefined(exercise.rpe) || hasTrainingExerciseVolumeActual(exercise)
 }
 
 function hasTrainingExerciseVolumeActual(exercise: TrainingExerciseActual): boolean {
   const { setsCompleted, repsCompleted, weightKg, durationMinutes } = exercise
-  return [setsCompleted, repsCompleted, weightKg, durationMinutes].some(isGiven)
+  return [setsCompleted, repsCompleted, weightKg, durationMinutes].some(isDefined)
 }
 
 function averageRpe(exercises: TrainingExerciseActual[]): number | null {
@@ -203,14 +203,14 @@ function averageRpe(exercises: TrainingExerciseActual[]): number | null {
   return values.length > 0 ? roundTrainingLoad(sum(values) / values.length) : null
 }
 
-function getTonnage({ setsCompleted, repsCompleted, weightKg }: ActualFigures): number | null {
-  if (!isGiven(setsCompleted) || !isGiven(repsCompleted) || !isGiven(weightKg)) return null
+function getTonnage({ setsCompleted, repsCompleted, weightKg }: ActualValues): number | null {
+  if (!isDefined(setsCompleted) || !isDefined(repsCompleted) || !isDefined(weightKg)) return null
   return setsCompleted * repsCompleted * weightKg
 }
 
 function sumTrainingActualMetric(
   exercises: TrainingExerciseActual[],
-  key: keyof ActualFigures,
+  key: keyof ActualValues,
 ): number | null {
   return sumFinite(exercises.map(exercise => exercise[key]))
 }

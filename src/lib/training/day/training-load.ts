@@ -1,5 +1,5 @@
 import type {
-  ActualFigures,
+  ActualValues,
   AssignedBlock,
   ExecutionResult,
   TrainingLoadEstimate,
@@ -61,7 +61,7 @@ export function getExecutionBlockLoadCalculation(
   })
 }
 
-const NOTHING_REPORTED: ActualFigures & { completed: boolean } = {
+const NOTHING_REPORTED: ActualValues & { completed: boolean } = {
   completed: false,
   setsCompleted: null,
   repsCompleted: null,

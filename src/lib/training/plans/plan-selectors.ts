@@ -3,8 +3,8 @@ import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../type
 import type { ExecutionBlockItem, ExecutionPlanGroup } from '../../../types/training-day'
 import { compareText } from '../../compare-text'
 import { todayValue } from '../../dates'
-import { groupBy, keepOnePerId } from '../../lists'
-import { remember } from '../../remember'
+import { groupBy, uniqueById } from '../../lists'
+import { memoize } from '../../remember'
 import { getExecutionDateRank } from '../day/execution-status'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 
@@ -28,7 +28,7 @@ export function getAssignedPlanHistoryForAthlete(state: HasSnapshot, athleteId: 
 
 /** Returns the current plans, then the past ones from the newest. Each plan is included once. */
 export function getAthleteExecutionPlans(state: HasSnapshot, athleteId: AthleteId): AssignedPlan[] {
-  return keepOnePerId([
+  return uniqueById([
     ...getPlansForAthlete(state, athleteId),
     ...getAssignedPlanHistoryForAthlete(state, athleteId),
   ])
@@ -83,14 +83,14 @@ function getPlansOfAllAthletes({ data }: HasSnapshot): Map<string, AssignedPlan[
   return allPlansByAthlete(data.assignedPlans)(data.assignedPlanHistory)
 }
 
-const activeBlockItems = remember((plan: AssignedPlan) => getExecutionBlockItems([plan]))
+const activeBlockItems = memoize((plan: AssignedPlan) => getExecutionBlockItems([plan]))
 
-const plansByAthlete = remember((plans: AssignedPlan[]) => groupBy(plans, plan => plan.athleteId))
+const plansByAthlete = memoize((plans: AssignedPlan[]) => groupBy(plans, plan => plan.athleteId))
 
-const allPlansByAthlete = remember((current: AssignedPlan[]) =>
-  remember((history: AssignedPlan[]) => {
+const allPlansByAthlete = memoize((current: AssignedPlan[]) =>
+  memoize((history: AssignedPlan[]) => {
     const groups = groupBy([...current, ...history], plan => plan.athleteId)
-    return new Map([...groups].map(([athleteId, plans]) => [athleteId, keepOnePerId(plans)]))
+    return new Map([...groups].map(([athleteId, plans]) => [athleteId, uniqueById(plans)]))
   }),
 )
 

@@ -1,7 +1,7 @@
 import type { MobileDataSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { compareText } from '../../compare-text'
-import { remember } from '../../remember'
+import { memoize } from '../../remember'
 
 /** A session that was cancelled or restored, with its latest status. */
 export interface SessionStatusNotice {
@@ -35,7 +35,7 @@ export function findSessionOfBlock(
  * Returns the plan with each session only in the list to which its status belongs: `sessions` or
  * `cancelledSessions`.
  */
-export const normalizeAssignedSessionProjection = remember((plan: AssignedPlan): AssignedPlan => {
+export const normalizeAssignedSessionProjection = memoize((plan: AssignedPlan): AssignedPlan => {
   const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
   const sessions = all.filter(session => session.status !== 'cancelled')
   const cancelledSessions = all.filter(session => session.status === 'cancelled')

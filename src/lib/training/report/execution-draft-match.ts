@@ -25,7 +25,7 @@ const EXERCISE_CONTROLS = new Map<string, keyof ExecutionExercisePayload>([
 const BLOCK_CONTROLS: ReadonlySet<string> = new Set(EXERCISE_CONTROLS.values())
 
 /** True if the draft of a block form contains the same values as the report. */
-export function holdsSentReport(draft: FormDraftFields, report: SentReport): boolean {
+export function matchesSentReport(draft: FormDraftFields, report: SentReport): boolean {
   return Object.entries(draft).every(([name, value]) => {
     if (name === 'expectedSessionStatusRevision') return value === String(report[name] ?? '')
     if (name === 'knownVersion') return true
@@ -40,12 +40,12 @@ export function holdsSentReport(draft: FormDraftFields, report: SentReport): boo
 }
 
 /** True if the draft of a session diary says the same as the notes of a report. */
-export function holdsSentDiary(draft: FormDraftFields, notes: string): boolean {
+export function matchesSentDiary(draft: FormDraftFields, notes: string): boolean {
   return !draft['invalidMinutes'] && isSameSessionNote(String(draft['diary']), notes)
 }
 
 /** Restores the input of a block form from the report that was made of it. */
-export function createSentDraft(report: SentReport): FormDraftFields {
+export function createDraftFromReport(report: SentReport): FormDraftFields {
   const fields: FormDraftFields = {}
   const write = (name: string, field: string, values: SentReport) => {
     const value = values[field]

@@ -2,10 +2,10 @@ import type { FormDraftFields, FormDraftScope } from '../../../types/form-draft'
 import type { ExecutionAcknowledgement, PendingSyncAction } from '../../../types/sync'
 import type { AssignedPlan, ExecutionResult } from '../../../types/training'
 import { parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
-import { keepDifferent } from '../../lists'
+import { uniqueByContent } from '../../lists'
 import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getExecutionResultForBlock } from '../training-records'
-import { holdsSentDiary, holdsSentReport } from './execution-draft-match'
+import { matchesSentDiary, matchesSentReport } from './execution-draft-match'
 
 /** A queued report of one block. The drafts are the unsaved input of its forms before the flush. */
 export interface ExecutionQueueDraftCapture {
@@ -95,7 +95,7 @@ export function acknowledgedExecutionDraftScopes(
 
   const isBlockDraftSent = (capture: ExecutionQueueDraftCapture) =>
     equalFields(capture.blockDraft, readDraft(capture.blockScope)) &&
-    holdsSentReport(capture.blockDraft, capture.action.body) &&
+    matchesSentReport(capture.blockDraft, capture.action.body) &&
     !isCompletionChanged(capture) &&
     !waitingBlocks.has(getBlockKey(capture.action))
 
@@ -111,7 +111,7 @@ export function acknowledgedExecutionDraftScopes(
   }: ExecutionQueueDraftCapture) => {
     if (!equalFields(diaryDraft, readDraft(diaryScope))) return false
     // Ignores acknowledgements of coach responses, which may have been added to the diary since.
-    const isDiary = (notes: unknown) => typeof notes === 'string' && holdsSentDiary(diaryDraft, notes)
+    const isDiary = (notes: unknown) => typeof notes === 'string' && matchesSentDiary(diaryDraft, notes)
     const { assignedPlanId = '', sessionId, athleteId } = diaryScope
     const isOfSession = ({ diaryScope: other }: ExecutionQueueDraftCapture) =>
       other.assignedPlanId === assignedPlanId && other.sessionId === sessionId
@@ -132,7 +132,7 @@ export function acknowledgedExecutionDraftScopes(
       ...(isBlockDraftSent(capture) ? [capture.blockScope] : []),
       ...(isDiaryDraftSent(capture) ? [capture.diaryScope] : []),
     ])
-  return keepDifferent(scopes)
+  return uniqueByContent(scopes)
 }
 
 function getBlockKey(

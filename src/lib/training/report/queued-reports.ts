@@ -1,7 +1,7 @@
 import type { MobileSession } from '../../../types/session'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { PendingSyncAction } from '../../../types/sync'
-import type { ActualFigures, AssignedPlan, ExecutionResult, ExerciseResult } from '../../../types/training'
+import type { ActualValues, AssignedPlan, ExecutionResult, ExerciseResult } from '../../../types/training'
 import { isRecord } from '../../guards'
 import { getExecutionResultForBlock, upsertExecutionResult } from '../training-records'
 
@@ -106,8 +106,8 @@ function toPendingResult(
 /** Checks every value, because the queue is read from local storage. */
 function readReportedValues(
   record: Record<string, unknown>,
-): ActualFigures & Pick<ExerciseResult, 'completed' | 'notes'> {
-  const readNumber = (name: keyof ActualFigures) => {
+): ActualValues & Pick<ExerciseResult, 'completed' | 'notes'> {
+  const readNumber = (name: keyof ActualValues) => {
     const value = record[name]
     return typeof value === 'number' ? value : null
   }

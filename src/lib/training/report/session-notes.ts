@@ -7,12 +7,12 @@ import {
   parseAthleteSessionDiary,
   serializeAthleteSessionDiary,
 } from '../../diary/athlete-session-diary'
-import { isGiven } from '../../guards'
-import { remember } from '../../remember'
+import { isDefined } from '../../guards'
+import { memoize } from '../../remember'
 import { getExecutionResultForBlock } from '../training-records'
 
 /** Returns the session diary that a block report contains in its notes, or null for plain notes. */
-export const readReportedDiary = remember((result: ExecutionResult) => parseAthleteSessionDiary(result.notes))
+export const readReportedDiary = memoize((result: ExecutionResult) => parseAthleteSessionDiary(result.notes))
 
 /**
  * Returns the athlete's notes about a session: the stored text of its diary, or else the plain notes of its
@@ -39,7 +39,7 @@ export function getExecutionSessionActualRpe(
   const rpes = getSessionResults(state, assignedPlanId, session)
     .flatMap(result => [result, ...(result.exerciseResults ?? [])])
     .map(report => report.rpe)
-    .filter(isGiven)
+    .filter(isDefined)
   const [rpe, ...others] = new Set(rpes)
   return rpe !== undefined && others.length === 0 ? rpe : null
 }

@@ -10,7 +10,7 @@ export const COMPETITION_RESULT_LIMITS = {
   weightAtWeighIn: { min: 0, max: 300, step: 0.1 },
   weightAfter: { min: 0, max: 300, step: 0.1 },
 }
-export const LONGEST_RESULT_NOTE = 20_000
+export const MAX_RESULT_NOTE_LENGTH = 20_000
 
 export function getCompetitionPlansForAthlete(
   state: { data: Pick<MobileDataSnapshot, 'competitionPlans'> },
@@ -42,7 +42,7 @@ export function getNextCompetitionPlan(plans: readonly CompetitionPlan[]): Compe
  * Returns the competition whose result is due: the latest one that starts tomorrow or earlier, because the
  * weigh-in is on the evening before. If all start later, returns the first of `plans`.
  */
-export function findStartToReport(plans: readonly CompetitionPlan[]): CompetitionPlan | null {
+export function findCompetitionToReport(plans: readonly CompetitionPlan[]): CompetitionPlan | null {
   const tomorrow = addDays(todayValue(), 1)
   const started = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate <= tomorrow)
   started.sort((left, right) => compareText(right.competitionStartDate, left.competitionStartDate))

@@ -1,6 +1,6 @@
 import { readNumber, readString } from '../../../lib/forms'
 import { isRecord } from '../../../lib/guards'
-import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { createNutritionMutationId, getOrCreateNutritionIntent } from '../../../lib/nutrition/mutations'
 import { isCoachRole } from '../../../lib/selection'
 import {
   clearNutritionCanteenCreateIntent,
@@ -37,7 +37,7 @@ export class CanteenActions {
     }
 
     const known = loadNutritionCanteenCreateIntent(user.id)
-    const intent = renewNutritionIntent(known, { input, mode: 'create-canteen' }, 'canteen')
+    const intent = getOrCreateNutritionIntent(known, { input, mode: 'create-canteen' }, 'canteen')
     if (!saveNutritionCanteenCreateIntent(intent, user.id)) {
       return app.refuse(
         'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',

@@ -1,9 +1,9 @@
 import { compareNames } from '../../../lib/compare-text'
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { listRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
+import { listRestrictionsAddedByUpdate } from '../../../lib/nutrition/day/added-restrictions'
 import { getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
-import { getDueNutritionMeal, isBeingServed, isIssued } from '../../../lib/nutrition/day/due-meal'
+import { getDueNutritionMeal, hasOrderIssuedMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
 import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
 import { getNutritionPreparation } from '../../../lib/nutrition/day/preparation'
 import type { NutritionCanteenDay, NutritionCanteenOrderView } from '../../../types/nutrition'
@@ -45,8 +45,8 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             renderCanteenNutritionOrder(
               state,
               order,
-              listRestrictionsOfUpdate(own, order),
-              isBeingServed(own, order),
+              listRestrictionsAddedByUpdate(own, order),
+              hasOrderIssuedMeal(own, order),
             ),
           )}
         </section>`

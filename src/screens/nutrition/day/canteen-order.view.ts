@@ -1,11 +1,11 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { describeRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
+import { describeRestrictionsAddedByUpdate } from '../../../lib/nutrition/day/added-restrictions'
 import {
   getDueNutritionMeal,
   getLastIssuedMeal,
   isIssued,
-  listWaitingMeals,
+  listMealsToIssue,
 } from '../../../lib/nutrition/day/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
@@ -13,7 +13,7 @@ import {
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
-import { remember } from '../../../lib/remember'
+import { memoize } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
@@ -57,7 +57,7 @@ export function renderCanteenNutritionOrder(
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, isToBeRead || meal === due, added))}`
-  const isToBeAsked = added.length > 0 && listWaitingMeals(order).length > 0
+  const isToBeAsked = added.length > 0 && listMealsToIssue(order).length > 0
   if (lastIssued && !due && !isToBeAsked && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
     const forKitchen = restrictions ? [`Для кухни: ${restrictions}`] : []
@@ -100,7 +100,7 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
 
 /** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */
 function renderAddedRestrictions(added: readonly string[]): Markup {
-  return html`<p class="note is-error" role="alert"><strong>${describeRestrictionsOfUpdate(added)}</strong> Не выдавайте без сверки с тренером.</p>`
+  return html`<p class="note is-error" role="alert"><strong>${describeRestrictionsAddedByUpdate(added)}</strong> Не выдавайте без сверки с тренером.</p>`
 }
 
 function renderMeal(
@@ -149,7 +149,7 @@ function renderThingsToCheck(lines: readonly string[]): Markup | false {
 }
 
 /** Looking through every dish of a whole team takes longer than drawing it. */
-const getWarnings = remember(
+const getWarnings = memoize(
   ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
     new Map(meals.map(meal => [meal, listNutritionMealWarnings(meal, codes)])),
 )

@@ -3,16 +3,16 @@ import { getNewNutritionDraftKey } from '../../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order/order-draft'
 import {
-  beginWithRestrictions,
+  canInheritRestrictions,
   findRestrictionsWeek,
-  hasBegunHere,
-  listMenusBeside,
+  inheritNewRestrictions,
+  listOtherUnsavedMenus,
   matchKnownRestrictions,
 } from '../../../lib/nutrition/safety/known-restrictions'
 import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/targets/daily-targets'
 import { getNutritionWeekStart } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete } from '../../../lib/selection'
-import { isTeamRead } from '../../../lib/training/day-coverage'
+import { isTeamLoaded } from '../../../lib/training/day-coverage'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { renderEmpty } from '../../common/empty.view'
@@ -50,7 +50,7 @@ export function renderCoachNutritionDay(
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
   const menus = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
   const drafts = menus.map(draft =>
-    hasBegunHere(draft) ? takeOverRestrictions(state, nutritionUi, draft) : draft,
+    canInheritRestrictions(draft) ? takeOverRestrictions(state, nutritionUi, draft) : draft,
   )
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, nutritionUi))
   const week = { athleteId, startDate: getNutritionWeekStart(state.selectedDayDate) }
@@ -75,7 +75,7 @@ function renderTarget(state: AppState, nutrition: NutritionCoachDay, athleteId: 
 function renderNoAthlete(state: AppState): Markup {
   return renderEmptyOrUnread(
     state,
-    isTeamRead(state),
+    isTeamLoaded(state),
     'Нет связанного спортсмена',
     'Добавьте спортсмена в команду, чтобы подготовить ему рацион. Настроить столовую и приглашение сотрудника можно уже сейчас.',
   )
@@ -121,8 +121,8 @@ function takeOverRestrictions(
 ): NutritionCoachDraft {
   const asked = findRestrictionsWeek(draft, null)
   const typed = [...Object.values(nutritionDrafts), ...Object.values(week.workspace?.drafts ?? {})]
-  const others = listMenusBeside(draft, typed, asked)
-  return beginWithRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
+  const others = listOtherUnsavedMenus(draft, typed, asked)
+  return inheritNewRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
 }
 
 function beginMenu(

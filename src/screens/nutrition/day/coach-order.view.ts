@@ -3,14 +3,14 @@ import { html, type Markup } from '../../../lib/markup'
 import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day/day-rules'
 import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
-import { readNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
+import { findNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
 import {
   countUnconfirmedDishes,
   isNutritionVersionReadyToSend,
 } from '../../../lib/nutrition/order/version-ready'
-import { nameNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
+import { withNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
 import { listMissingRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type {
@@ -51,7 +51,7 @@ export function renderCoachNutritionOrder(
     return renderPersonalNutritionOrder(order.id, order.serviceDate, current.version, menu.meals, athleteName)
   }
   const canteen = nutrition.facilities.find(({ id }) => id === order.canteenId)
-  const held = readNutritionDraft(state.nutritionDrafts, order.id)
+  const held = findNutritionDraft(state.nutritionDrafts, order.id)
   const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
       <header class="card-head">
@@ -98,7 +98,7 @@ export function renderCoachNutritionVersion(
       ${renderNutritionStatus(status)}
     </header>
     ${restrictions && html`<p class="note"><span><strong>Для кухни:</strong> ${restrictions}</span></p>`}
-    ${nameNewAllergens(catalog, menu.meals).map(meal =>
+    ${withNewAllergens(catalog, menu.meals).map(meal =>
       renderCoachNutritionMeal(
         meal,
         progress.find(({ mealId }) => mealId === meal.id),

@@ -1,9 +1,9 @@
-import { endInTime } from '../../../api/request'
+import { withTimeout } from '../../../api/request'
 import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { getMatchingNutritionDay, getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { isCoachRole } from '../../../lib/selection'
-import { enterNutritionDay, reopenNutritionDay } from '../../../storage/nutrition/todays-nutrition'
+import { restoreTodaysNutrition, withNutritionDay } from '../../../storage/nutrition/todays-nutrition'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import type { NutritionDay } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
@@ -47,7 +47,7 @@ export class DayReadActions {
     try {
       const athleteId = isCoachRole(session.user.role) ? selectedAthleteId : null
       const { nutrition = null } =
-        (await endInTime(operation.owner.api.loadNutritionDay(selectedDayDate, athleteId))) ?? {}
+        (await withTimeout(operation.owner.api.loadNutritionDay(selectedDayDate, athleteId))) ?? {}
       showEnd()
       if (!isCurrent()) {
         operation.end()
@@ -55,7 +55,7 @@ export class DayReadActions {
       }
       const savedAt = new Date().toISOString()
       app.changeData(data =>
-        normalizeMobileDataSnapshot({ ...enterNutritionDay(data, selectedDayDate, nutrition), savedAt }),
+        normalizeMobileDataSnapshot({ ...withNutritionDay(data, selectedDayDate, nutrition), savedAt }),
       )
       app.nutrition.conflicts.forgetArrivedDrafts()
       const isNewError = app.state.error !== formerError
@@ -94,7 +94,7 @@ export class DayReadActions {
     app.nutrition.changeUi({ isReadingDay: true })
     const { data, selectedDayDate, selectedScreen } = app.state
     const isEmpty = !this.findStoredDay()
-    const stored = reopenNutritionDay(data, selectedDayDate)
+    const stored = restoreTodaysNutrition(data, selectedDayDate)
     if (stored !== data) app.changeData(() => stored)
     if (selectedScreen === 'nutrition' && isEmpty) app.renderInBackground()
     return () => {

@@ -1,13 +1,13 @@
 import { formatDate, todayValue } from '../../../lib/dates'
 import {
-  describeRestrictionsOfUpdate,
-  listRestrictionsOfUpdate,
+  describeRestrictionsAddedByUpdate,
+  listRestrictionsAddedByUpdate,
 } from '../../../lib/nutrition/day/added-restrictions'
 import { getNutritionOrderCanteenId, getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
-import { nameNewAllergensOfOrders } from '../../../lib/nutrition/recipes/new-allergens'
+import { withNewAllergensInOrder } from '../../../lib/nutrition/recipes/new-allergens'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
@@ -69,7 +69,7 @@ export class KitchenActions {
     const order = this.findOrder(orderId, version)
     if (!order) return []
     const catalog = this.app.nutrition.nutritionUi.catalogs.get(order.canteenId)?.catalog
-    const { meals } = catalog ? nameNewAllergensOfOrders(catalog)(order) : order
+    const { meals } = catalog ? withNewAllergensInOrder(catalog)(order) : order
     return meals.flatMap(meal => listNutritionMealWarnings(meal, order.kitchenRestrictionCodes))
   }
 
@@ -139,7 +139,7 @@ export class KitchenActions {
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
-      `${describeRestrictionsOfUpdate(added)} Выдача не отмечена: сначала сверьтесь с тренером.`,
+      `${describeRestrictionsAddedByUpdate(added)} Выдача не отмечена: сначала сверьтесь с тренером.`,
     )
   }
 
@@ -152,7 +152,9 @@ export class KitchenActions {
   private listAddedRestrictions(orderId: string, version: number): string[] {
     const { nutrition } = this.app.state.data
     const order = this.findOrder(orderId, version)
-    return order && nutrition?.role === 'canteen' ? listRestrictionsOfUpdate(nutrition.orders, order) : []
+    return order && nutrition?.role === 'canteen'
+      ? listRestrictionsAddedByUpdate(nutrition.orders, order)
+      : []
   }
 
   /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */

@@ -1,10 +1,10 @@
 import { getNutritionCoachOrderById } from '../../../lib/nutrition/day/day-rules'
 import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
 import {
-  attachNutritionConflict,
-  continueNutritionDraftOver,
-  forgetArrivedNutritionDrafts,
-  readNutritionDraft,
+  findNutritionDraft,
+  lockNutritionDraft,
+  rebaseNutritionDraft,
+  removeSavedNutritionDrafts,
   replaceNutritionDraft,
 } from '../../../lib/nutrition/order/draft-conflicts'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
@@ -24,7 +24,7 @@ export class DraftConflictActions {
   ): { draft: NutritionCoachDraft; persisted: boolean; isReleased: boolean } {
     const { data, nutritionDrafts } = this.app.state
     const freshDay = hasFreshNutritionData ? data.nutrition : null
-    const conflict = attachNutritionConflict(nutritionDrafts, submittedDraft, freshDay)
+    const conflict = lockNutritionDraft(nutritionDrafts, submittedDraft, freshDay)
     const isReleased = mayRelease && conflict.isUpToDate
     const draft = isReleased ? { ...conflict.draft, hasVersionConflict: false } : conflict.draft
     this.app.setQuietly({ nutritionDrafts: replaceNutritionDraft(conflict.drafts, draft.key, draft) })
@@ -35,13 +35,13 @@ export class DraftConflictActions {
   /** After each read of a day. */
   forgetArrivedDrafts(): void {
     const { data, nutritionDrafts: held } = this.app.state
-    const nutritionDrafts = forgetArrivedNutritionDrafts(held, data.nutrition)
+    const nutritionDrafts = removeSavedNutritionDrafts(held, data.nutrition)
     if (nutritionDrafts !== held) this.app.setQuietly({ nutritionDrafts })
   }
 
   async refreshNutritionDraftConflict(draftKey: string): Promise<void> {
     const { app } = this
-    const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
+    const draft = findNutritionDraft(app.state.nutritionDrafts, draftKey)
     if (!draft?.hasVersionConflict) {
       app.update({ error: 'Конфликтный черновик уже изменён. Обновите экран.' })
       return
@@ -54,7 +54,7 @@ export class DraftConflictActions {
       app.updateInBackground({ error, message: null })
       return
     }
-    if (!readNutritionDraft(app.state.nutritionDrafts, draftKey)) {
+    if (!findNutritionDraft(app.state.nutritionDrafts, draftKey)) {
       app.updateInBackground({ error: null, message: 'На сервере ваш рацион, без изменений.' })
       return
     }
@@ -75,7 +75,7 @@ export class DraftConflictActions {
     const conflict = this.findConfirmedConflict(orderId)
     if (!conflict) return
     const message = 'Ваши правки станут новой версией. Подтвердите рацион заново.'
-    this.settle(continueNutritionDraftOver(conflict.draft, conflict.order), message)
+    this.settle(rebaseNutritionDraft(conflict.draft, conflict.order), message)
   }
 
   private findConfirmedConflict(
@@ -83,7 +83,7 @@ export class DraftConflictActions {
   ): { draft: NutritionCoachDraft; order: NutritionOrder } | null {
     const { data, nutritionDrafts } = this.app.state
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
-    const draft = readNutritionDraft(nutritionDrafts, orderId)
+    const draft = findNutritionDraft(nutritionDrafts, orderId)
     const isConfirmed =
       order &&
       draft?.hasVersionConflict &&

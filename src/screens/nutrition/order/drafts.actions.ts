@@ -4,7 +4,7 @@ import {
 } from '../../../lib/nutrition/order/catalog-choice'
 import {
   invalidateNutritionDraftConfirmations,
-  withdrawAllNutritionConfirmations,
+  removeRecipesAndConfirmations,
 } from '../../../lib/nutrition/order/draft-confirmations'
 import {
   addExample,
@@ -89,7 +89,7 @@ export class DraftActions {
     this.app.update({
       error: null,
       message: 'Столовая изменена. Рецептуры и подтверждения нужно выбрать заново.',
-      nutritionDrafts: this.withDraft(withdrawAllNutritionConfirmations(draft)),
+      nutritionDrafts: this.withDraft(removeRecipesAndConfirmations(draft)),
     })
     this.app.nutrition.recipes.refreshNutritionRecipeCatalog(draft.canteenId, true)
   }

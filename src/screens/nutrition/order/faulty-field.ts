@@ -1,9 +1,9 @@
-import { checkNumberFields } from '../../../lib/number-fields'
-import type { NutritionDraftFault, NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
+import { validateNumberFields } from '../../../lib/number-fields'
+import type { NutritionDraftError, NutritionFieldLocation } from '../../../lib/nutrition/order/draft-faults'
 import { leadIntoMiddle } from '../../common/lead-to'
 
 /** "Обед, «Уха». Блюдо конфликтует с …" */
-export function describeNutritionDraftFault({ place, text }: NutritionDraftFault): string {
+export function describeNutritionDraftFault({ place, text }: NutritionDraftError): string {
   return place?.name ? `${place.name}. ${text}` : text
 }
 
@@ -14,7 +14,7 @@ export function describeNutritionDraftFault({ place, text }: NutritionDraftFault
 export function leadToFaultyField(
   root: HTMLElement,
   draftKey: string,
-  place: NutritionDraftPlace | null | undefined,
+  place: NutritionFieldLocation | null | undefined,
 ): void {
   const forms = [...root.querySelectorAll<HTMLFormElement>('form[data-nutrition-draft-form]')]
   const form = forms.find(({ dataset }) => dataset['nutritionDraftForm'] === draftKey)
@@ -23,11 +23,11 @@ export function leadToFaultyField(
   const field = dish ? dish.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]') : named
   if (!form || !field) return
   leadIntoMiddle(field)
-  checkNumberFields(form)
+  validateNumberFields(form)
   field.reportValidity()
 }
 
-function selectField({ field, itemId, mealId }: NutritionDraftPlace): string {
+function selectField({ field, itemId, mealId }: NutritionFieldLocation): string {
   if (itemId) return `[data-nutrition-item-id="${CSS.escape(itemId)}"] [data-nutrition-item-field="${field}"]`
   if (mealId) return `[data-nutrition-meal-id="${CSS.escape(mealId)}"] [data-nutrition-meal-field="${field}"]`
   return `[data-nutrition-${field}]`

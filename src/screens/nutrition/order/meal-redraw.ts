@@ -1,5 +1,5 @@
 import { setMarkup } from '../../../lib/markup'
-import { showNutritionConfirmations } from '../../../lib/nutrition/order/draft-confirmations'
+import { updateConfirmationCheckboxes } from '../../../lib/nutrition/order/draft-confirmations'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { rememberParts, restoreParts } from '../../common/kept-parts'
@@ -30,7 +30,7 @@ export function redrawNutritionMeal(
   bindOrderHooks(app, shown)
   bindCatalogChoiceHooks(app, shown)
   restoreParts(shown, kept)
-  showNutritionConfirmations(form, draft)
+  updateConfirmationCheckboxes(form, draft)
   showNutritionDraftChange(app, form, draft, form)
   return true
 }

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../lib/markup'
-import { isNutritionOrderInForce } from '../../../lib/nutrition/day/day-rules'
+import { hasActiveNutritionVersion } from '../../../lib/nutrition/day/day-rules'
 import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
 import { NUTRITION_RESTRICTIONS_UNREAD, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import {
@@ -98,7 +98,7 @@ function renderNextVersion(
 ): Markup {
   const order = orders.find(candidate => candidate.order.id === sourceOrderId)?.order
   const meanwhile =
-    order && isNutritionOrderInForce(order)
+    order && hasActiveNutritionVersion(order)
       ? 'Действующая версия останется в работе до принятия новой.'
       : 'После сохранения столовая не увидит рацион, пока вы его не отправите.'
   return html`<p class="muted is-last">Будет создан черновик версии ${baseVersion + 1}. ${meanwhile}</p>`

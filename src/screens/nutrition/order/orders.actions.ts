@@ -1,9 +1,9 @@
 import { getMatchingNutritionDay, getNutritionCoachOrderById } from '../../../lib/nutrition/day/day-rules'
 import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
-import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
-import { findNutritionDraftFault } from '../../../lib/nutrition/order/draft-faults'
+import { createNutritionMutationId, getOrCreateNutritionIntent } from '../../../lib/nutrition/mutations'
+import { findNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
+import { findNutritionDraftError } from '../../../lib/nutrition/order/draft-faults'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import {
   type NutritionOrderUpsertInput,
@@ -11,7 +11,7 @@ import {
   toNutritionRevisionInput,
 } from '../../../lib/nutrition/order/order-input'
 import { getPublishedNutritionDailyTargetVersionId } from '../../../lib/nutrition/targets/daily-targets'
-import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week/week-days'
+import { canDiscardNutritionDraft } from '../../../lib/nutrition/week/week-days'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
@@ -32,7 +32,7 @@ export class OrderActions {
     }
     const typed = app.nutrition.drafts.rememberNutritionDraft(form)
     if (!typed) return app.refuse('Не удалось прочитать черновик рациона.')
-    const fault = findNutritionDraftFault(typed)
+    const fault = findNutritionDraftError(typed)
     if (fault) {
       app.refuse(describeNutritionDraftFault(fault))
       leadToFaultyField(app.root, typed.key, fault.place)
@@ -58,7 +58,7 @@ export class OrderActions {
       return this.app.refuse('Отправить рацион может только тренер или администратор.')
     }
     // The kitchen would cook without what was typed last.
-    if (readNutritionDraft(nutritionDrafts, orderId)) return this.app.refuse(NUTRITION_UNSAVED_CHANGES)
+    if (findNutritionDraft(nutritionDrafts, orderId)) return this.app.refuse(NUTRITION_UNSAVED_CHANGES)
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     if (!order) return this.app.refuse(OUTDATED)
     let addition: string | null = null
@@ -91,7 +91,7 @@ export class OrderActions {
       this.app.refuse(OUTDATED)
       return
     }
-    const draft = readNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
+    const draft = findNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
     this.app.update({
       error: null,
       message: 'Изменения будут сохранены как новая версия и потребуют нового принятия столовой.',
@@ -104,10 +104,10 @@ export class OrderActions {
 
   cancelNutritionEdit(draftKey: string): void {
     const { app } = this
-    const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
+    const draft = findNutritionDraft(app.state.nutritionDrafts, draftKey)
     const order = getNutritionCoachOrderById(app.state.data.nutrition, draftKey)?.order
     const isUntouched =
-      !draft || (order && addsNothingToNutritionMenu(draft, createNutritionCoachDraftFromOrder(order)))
+      !draft || (order && canDiscardNutritionDraft(draft, createNutritionCoachDraftFromOrder(order)))
     if (!isUntouched && !confirm('Отменить правку рациона и потерять введённое?')) return
     app.update({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draftKey, null) })
     app.nutrition.draftStore.persistNutritionDrafts(true)
@@ -178,7 +178,7 @@ function nameSave(
   const pending = { fingerprint: pendingMutationFingerprint ?? '', idempotencyKey: pendingMutationId ?? '' }
   const mode = sourceOrderId === null ? 'create' : 'revision'
   const payload = { expectedVersion: baseVersion, input, mode, sourceOrderId }
-  const intent = renewNutritionIntent(pending, payload, sourceOrderId === null ? 'order' : 'revision')
+  const intent = getOrCreateNutritionIntent(pending, payload, sourceOrderId === null ? 'order' : 'revision')
   const { fingerprint, idempotencyKey } = intent
   return {
     draft: { ...draft, pendingMutationFingerprint: fingerprint, pendingMutationId: idempotencyKey },

@@ -1,6 +1,6 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { readNutritionPlanWeek } from '../../../lib/nutrition/day/personal-plan'
-import { findFaultOfWeekStart } from '../../../lib/nutrition/week/week'
+import { getWeekStartError } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
@@ -26,7 +26,7 @@ export class PersonalWeekActions {
     }
     const isCoach = isCoachRole(user.role)
     const whose = isCoach ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId : user.athleteId
-    const fault = whose ? findFaultOfWeekStart(startDate) : 'Сначала выберите спортсмена.'
+    const fault = whose ? getWeekStartError(startDate) : 'Сначала выберите спортсмена.'
     if (!whose || fault) return app.refuse(fault)
 
     app.nutrition.personalNutritionWeekSequence += 1

@@ -1,11 +1,11 @@
-import { onDateChosen, onEach } from '../../../lib/hooks'
+import { onDateSelected, onEach } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
 
 export function bindPersonalWeekHooks(app: MobileApp, root: HTMLElement): void {
   const { personalWeek } = app.nutrition
   const getStart = (): string | undefined => app.nutrition.nutritionUi.personalWeek.startDate ?? undefined
 
-  onDateChosen(root, 'data-nutrition-personal-week-start', date =>
+  onDateSelected(root, 'data-nutrition-personal-week-start', date =>
     personalWeek.openPersonalNutritionWeek(date),
   )
   onEach<HTMLSelectElement>(root, 'data-nutrition-personal-week-athlete', 'change', ({ value }) =>

@@ -13,7 +13,7 @@ import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
 } from '../../../lib/nutrition/vocabulary'
-import { remember } from '../../../lib/remember'
+import { memoize } from '../../../lib/remember'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionNutrientKey } from '../../../types/nutrition'
 import type {
@@ -48,7 +48,7 @@ export function renderNutritionRecipeCard(
   )
 }
 
-const renderClosedCard = remember((recipe: NutritionRecipe): Markup | null => {
+const renderClosedCard = memoize((recipe: NutritionRecipe): Markup | null => {
   const latest = getLatestNutritionRecipeVersion(recipe)
   return (
     latest && html`<details data-nutrition-recipe="${recipe.id}">${renderCardHead(recipe, latest)}</details>`

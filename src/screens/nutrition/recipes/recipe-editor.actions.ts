@@ -1,15 +1,15 @@
 import {
   captureNutritionRecipeEditor,
-  continueRecipeOver,
   createEmptyNutritionRecipeEditor,
   createEmptyNutritionRecipeIngredientEditor,
   createNutritionRecipeEditorFromVersion,
   getLatestNutritionRecipeVersion,
   nutritionRecipeEditorToDraft,
-  withdrawRecipeEvidence,
+  rebaseRecipe,
+  uncheckRecipeEvidence,
 } from '../../../lib/nutrition/recipes/recipe-editor'
-import { MOST_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipes/recipe-rules'
-import { isTypedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
+import { MAX_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipes/recipe-rules'
+import { isUnsavedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
 import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
@@ -29,7 +29,7 @@ export class RecipeEditorActions {
   reopen(): void {
     const { nutrition } = this.app
     const typed = nutrition.nutritionUi.editor ? null : nutrition.typedForms.find(RECIPE_FORM)
-    if (!isTypedRecipe(typed)) return
+    if (!isUnsavedRecipe(typed)) return
     this.isEdited = true
     const { editor, mutationIntent } = typed
     nutrition.changeUi({ editor, mutationIntent, selectedCanteenId: editor.canteenId })
@@ -87,15 +87,15 @@ export class RecipeEditorActions {
 
   /** At every keystroke, without a render. */
   rememberEditor(form: HTMLElement, changed: Element | null): void {
-    if (changed?.matches(COMPOSITION)) withdrawRecipeEvidence(form)
+    if (changed?.matches(COMPOSITION)) uncheckRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
     if (editor) this.keep(editor)
   }
 
   addIngredient(form: HTMLElement): void {
-    withdrawRecipeEvidence(form)
+    uncheckRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
-    if (!editor || editor.ingredients.length >= MOST_RECIPE_INGREDIENTS) return
+    if (!editor || editor.ingredients.length >= MAX_RECIPE_INGREDIENTS) return
     const row = createEmptyNutritionRecipeIngredientEditor()
     this.keep({ ...editor, ingredients: [...editor.ingredients, row] })
     this.app.render()
@@ -104,7 +104,7 @@ export class RecipeEditorActions {
   }
 
   removeIngredient(form: HTMLElement, ingredientId: string): void {
-    withdrawRecipeEvidence(form)
+    uncheckRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
     if (!editor || editor.ingredients.length < 2) return
     this.keep({ ...editor, ingredients: editor.ingredients.filter(({ id }) => id !== ingredientId) })
@@ -118,7 +118,7 @@ export class RecipeEditorActions {
     const recipe = recipes?.find(({ id }) => id === editor?.recipeId)
     const newest = recipe && getLatestNutritionRecipeVersion(recipe)
     if (!editor || !newest) return
-    this.keep(continueRecipeOver(editor, newest))
+    this.keep(rebaseRecipe(editor, newest))
     this.app.nutrition.changeUi({ error: null })
     this.app.render()
   }
@@ -158,7 +158,7 @@ export class RecipeEditorActions {
 
   hasUnsavedRecipe(): boolean {
     const { nutritionUi, typedForms } = this.app.nutrition
-    return nutritionUi.editor ? this.isEdited : isTypedRecipe(typedForms.find(RECIPE_FORM))
+    return nutritionUi.editor ? this.isEdited : isUnsavedRecipe(typedForms.find(RECIPE_FORM))
   }
 
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {

@@ -6,10 +6,10 @@ import {
 } from '../../../lib/nutrition/nutrients'
 import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipes/recipe-editor'
 import {
-  HEAVIEST_RECIPE_GRAMS,
-  LONGEST_RECIPE_NAME,
-  LONGEST_RECIPE_REFERENCE,
-  MOST_RECIPE_INGREDIENTS,
+  MAX_RECIPE_GRAMS,
+  MAX_RECIPE_INGREDIENTS,
+  MAX_RECIPE_NAME_LENGTH,
+  MAX_RECIPE_REFERENCE_LENGTH,
 } from '../../../lib/nutrition/recipes/recipe-rules'
 import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
@@ -46,7 +46,7 @@ export function renderNutritionRecipeEditor(
     </header>
     ${renderNewerVersion(nutritionUi, editor)}
     <div class="fields">
-      ${renderText('Название блюда', 'name', editor.name, LONGEST_RECIPE_NAME, 'required')}
+      ${renderText('Название блюда', 'name', editor.name, MAX_RECIPE_NAME_LENGTH, 'required')}
       <label>Выход блюда, г<input data-recipe-field="yieldGrams" required value="${editor.yieldGrams}" ${numberInput(GRAMS_OF_DISH)}></label>
     </div>
     ${renderIngredients(editor)}
@@ -64,8 +64,8 @@ export function renderNutritionRecipeEditor(
   </fieldset></form>`
 }
 
-const GRAMS_OF_DISH: NumberRange = { min: 1, max: HEAVIEST_RECIPE_GRAMS, step: 0.01 }
-const GRAMS_OF_INGREDIENT: NumberRange = { min: 0.01, max: HEAVIEST_RECIPE_GRAMS, step: 0.01 }
+const GRAMS_OF_DISH: NumberRange = { min: 1, max: MAX_RECIPE_GRAMS, step: 0.01 }
+const GRAMS_OF_INGREDIENT: NumberRange = { min: 0.01, max: MAX_RECIPE_GRAMS, step: 0.01 }
 
 /** The server takes a version only after the newest one; whoever types decides whether it still holds. */
 function renderNewerVersion(
@@ -82,7 +82,7 @@ function renderNewerVersion(
 }
 
 function renderIngredients({ ingredients }: NutritionRecipeEditor): Markup {
-  const isFull = ingredients.length >= MOST_RECIPE_INGREDIENTS
+  const isFull = ingredients.length >= MAX_RECIPE_INGREDIENTS
   return html`<section class="stack">
     <header class="card-head">
       <p class="kicker">Состав</p>
@@ -99,7 +99,7 @@ function renderIngredient(
 ): Markup {
   return html`<div class="dish-editor stack" data-nutrition-recipe-ingredient data-ingredient-id="${id}">
     <div class="fields has-figure">
-      <label>Ингредиент<input name="${id} name" data-ingredient-field="name" maxlength="${LONGEST_RECIPE_NAME}" required value="${name}"></label>
+      <label>Ингредиент<input name="${id} name" data-ingredient-field="name" maxlength="${MAX_RECIPE_NAME_LENGTH}" required value="${name}"></label>
       <label>Граммы<input name="${id} grams" data-ingredient-field="amountGrams" required value="${amountGrams}" ${numberInput(GRAMS_OF_INGREDIENT)}></label>
     </div>
     <div class="fields has-figure">
@@ -128,8 +128,8 @@ function renderSource(editor: NutritionRecipeEditor): Markup {
       ([type, label]) =>
         html`<option value="${type}" ${type === editor.sourceType && 'selected'}>${label}</option>`,
     )}</select></label>
-    ${renderText('Название источника', 'sourceName', editor.sourceName, LONGEST_RECIPE_NAME, 'required')}
-    ${renderText('Ссылка или номер документа', 'sourceReference', editor.sourceReference, LONGEST_RECIPE_REFERENCE)}
+    ${renderText('Название источника', 'sourceName', editor.sourceName, MAX_RECIPE_NAME_LENGTH, 'required')}
+    ${renderText('Ссылка или номер документа', 'sourceReference', editor.sourceReference, MAX_RECIPE_REFERENCE_LENGTH)}
     <label>Проверено<input type="datetime-local" data-recipe-field="checkedAt" required value="${editor.checkedAt}"></label>
     ${renderBox('Источник подтверждает состав', 'evidenceIngredients', editor.evidenceIngredients)}
     ${renderBox('Источник подтверждает аллергены', 'evidenceAllergens', editor.evidenceAllergens)}

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../../../api/client'
-import { endInTime, MobileApiError } from '../../../api/request'
+import { MobileApiError, withTimeout } from '../../../api/request'
 import { compareText } from '../../../lib/compare-text'
 import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
@@ -123,7 +123,7 @@ export class RecipeActions {
   /** Asks again when a recipe was written meanwhile: it would disappear, and somebody would write it twice. */
   async askForCatalog(api: MobileApiClient, canteenId: string, isCurrent: () => boolean): Promise<unknown> {
     const { mergedRecipes } = this
-    const catalog = await endInTime(api.listNutritionRecipes(canteenId))
+    const catalog = await withTimeout(api.listNutritionRecipes(canteenId))
     const isOutdated = mergedRecipes !== this.mergedRecipes && isCurrent()
     return isOutdated ? this.askForCatalog(api, canteenId, isCurrent) : catalog
   }

@@ -1,11 +1,11 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { formatNutritionInputNumber } from '../../../lib/nutrition/order/order-draft'
-import { nameDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
+import { getDailyTargetFormKey } from '../../../lib/nutrition/targets/daily-target-form'
 import {
-  HEAVIEST_REFERENCE_KG,
-  LIGHTEST_REFERENCE_KG,
-  LONGEST_PRIVATE_NOTE,
+  MAX_PRIVATE_NOTE_LENGTH,
+  MAX_REFERENCE_KG,
+  MIN_REFERENCE_KG,
   NUTRITION_DAILY_TARGET_NUTRIENTS,
 } from '../../../lib/nutrition/targets/daily-targets'
 import {
@@ -32,7 +32,7 @@ export function renderNutritionDailyTargetForm(
   // One filled button for one decision: what is saved already waits to be published.
   const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
   return html`<form
-    data-keep="${nameDailyTargetForm(athleteId, selectedDayDate)}"
+    data-keep="${getDailyTargetFormKey(athleteId, selectedDayDate)}"
     data-keep-version="${target?.currentVersion ?? 0}"
     data-nutrition-daily-target-form
     data-nutrition-daily-target-id="${target?.id}"
@@ -60,7 +60,7 @@ export function renderNutritionDailyTargetForm(
         <textarea
           name="privateCoachNote"
           rows="3"
-          maxlength="${LONGEST_PRIVATE_NOTE}"
+          maxlength="${MAX_PRIVATE_NOTE_LENGTH}"
           placeholder="Столовая и спортсмен эту заметку не видят"
           data-nutrition-daily-target-field="privateCoachNote"
         >${version?.privateCoachNote}</textarea>
@@ -97,7 +97,7 @@ export function renderNutritionDailyTargetNumberInput(
 }
 
 function renderBodyMass(mass: NutritionReferenceBodyMass | null, latest: string, subject: string): Markup {
-  const range = { min: LIGHTEST_REFERENCE_KG, max: HEAVIEST_REFERENCE_KG, step: 0.01 }
+  const range = { min: MIN_REFERENCE_KG, max: MAX_REFERENCE_KG, step: 0.01 }
   return html`<details data-keep="daily-target weight ${subject}" ${mass && 'open'}>
     <summary>Референсный вес · необязательно</summary>
     <div class="stack">

@@ -1,4 +1,4 @@
-import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { getOrCreateNutritionIntent } from '../../../lib/nutrition/mutations'
 import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
@@ -75,7 +75,7 @@ export class TargetActions {
 
   private getDailyTargetMutationId(write: string, payload: unknown): string {
     const name = `${this.app.state.session.user?.id ?? 'anonymous'}:${write}`
-    const intent = renewNutritionIntent(this.#intents.get(name), payload, 'daily-target')
+    const intent = getOrCreateNutritionIntent(this.#intents.get(name), payload, 'daily-target')
     this.#intents.set(name, intent)
     return intent.idempotencyKey
   }

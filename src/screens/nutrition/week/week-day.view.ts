@@ -7,7 +7,7 @@ import {
 import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
 import { nutritionCoachDraftToUpsertInput } from '../../../lib/nutrition/order/order-input'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
-import { nameNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
+import { withNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
   getNutritionWeekDayDraft,
@@ -148,7 +148,7 @@ function renderServerMenu(order: NutritionOrder, catalog: NutritionRecipeCatalog
   const version = getCurrentNutritionOrderVersion(order)
   if (!version) return null
   const { kitchenRestrictionCodes, menu } = readNutritionOrderVersion(version)
-  const meals = nameNewAllergens(catalog, menu.meals)
+  const meals = withNewAllergens(catalog, menu.meals)
   return renderMenuToRead('Меню на сервере', { kitchenRestrictionCodes, menu: { meals } })
 }
 

@@ -1,24 +1,24 @@
 import { addDays } from '../../../lib/dates'
 import { createNutritionDraftEntityId } from '../../../lib/nutrition/day/day-rules'
 import { NUTRITION_DRAFT_FAULT_ERROR } from '../../../lib/nutrition/messages'
-import { withdrawNutritionConfirmations } from '../../../lib/nutrition/order/draft-confirmations'
+import { invalidateAllConfirmations } from '../../../lib/nutrition/order/draft-confirmations'
 import {
-  continueNutritionDraftOver,
-  readNutritionDraft,
+  findNutritionDraft,
+  rebaseNutritionDraft,
   replaceNutritionDraft,
 } from '../../../lib/nutrition/order/draft-conflicts'
 import { addRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { copyNutritionDay } from '../../../lib/nutrition/week/copy-day'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
-  beginNutritionWeekDay,
   countNamedDishes,
   getNutritionWeekDayDraft,
+  getNutritionWeekDayToReplace,
   getNutritionWeekOrder,
   type OpenNutritionWeek,
 } from '../../../lib/nutrition/week/week-days'
 import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week/week-templates'
-import { forgetNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
+import { withoutNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import type { NutritionWeekUi } from '../nutrition-ui'
@@ -48,7 +48,7 @@ export class WeekDayActions {
     const { app } = this
     if (!app.nutrition.week.captureActiveNutritionWeek()) return
     const source = getNutritionWeekDayDraft(this.week, app.state.selectedDayDate)
-    const destination = beginNutritionWeekDay(this.week, targetDate)
+    const destination = getNutritionWeekDayToReplace(this.week, targetDate)
     if (!source || !destination || countNamedDishes(source) === 0) {
       app.refuse('Сначала заполните блюда выбранного дня.')
       return
@@ -67,7 +67,7 @@ export class WeekDayActions {
     }
     const dates = nutritionWeekDates(workspace.startDate)
     const drafts = template.days.flatMap(({ dayOffset, menu }) => {
-      const destination = beginNutritionWeekDay(this.week, dates[dayOffset] ?? '')
+      const destination = getNutritionWeekDayToReplace(this.week, dates[dayOffset] ?? '')
       return destination ? [nutritionDraftFromTemplate(menu, destination, createId)] : []
     })
     // A day that came without its menu takes none away.
@@ -95,7 +95,7 @@ export class WeekDayActions {
     if (!owner.isCurrent() || !isOpen || !opened.response) return
     const copies = nutritionWeekDates(next.startDate).flatMap((date, offset) => {
       const source = sources[offset]
-      const destination = beginNutritionWeekDay(opened, date)
+      const destination = getNutritionWeekDayToReplace(opened, date)
       return isFilled(source) && destination ? [copyDayWithRestrictions(source, destination)] : []
     })
     app.nutrition.week.applyNutritionWeekDays(copies)
@@ -106,7 +106,7 @@ export class WeekDayActions {
     const { workspace } = this.week
     const question = 'Отбросить локальные правки только этого дня и начать с загруженной серверной версии?'
     if (!workspace || app.state.isBusy || !confirm(question)) return
-    const left = forgetNutritionWeekDay(workspace, app.state.selectedDayDate)
+    const left = withoutNutritionWeekDay(workspace, app.state.selectedDayDate)
     app.nutrition.week.changeWeek({ workspace: { ...left, mutationIntent: null } })
     app.setQuietly({ error: null, message: 'Открыта серверная версия дня.' })
     app.nutrition.week.persistNutritionWeek()
@@ -121,7 +121,7 @@ export class WeekDayActions {
     const draft = workspace?.drafts[app.state.selectedDayDate]
     const order = draft && getNutritionWeekOrder(response, draft.serviceDate)
     if (!workspace || !order) return
-    const drafts = { ...workspace.drafts, [draft.serviceDate]: continueNutritionDraftOver(draft, order) }
+    const drafts = { ...workspace.drafts, [draft.serviceDate]: rebaseNutritionDraft(draft, order) }
     app.nutrition.week.changeWeek({ workspace: { ...workspace, drafts } })
     app.setQuietly({ error: null, message: 'Ваши правки станут новой версией. Подтвердите рацион заново.' })
     app.nutrition.week.persistNutritionWeek()
@@ -140,11 +140,11 @@ export class WeekDayActions {
     const order = getNutritionWeekOrder(response, date)
     if (isBusy || !draft || !order) return
     const question = 'На дневном экране уже есть ваши правки этого рациона. Заменить их правками недели?'
-    if (readNutritionDraft(nutritionDrafts, order.id) && !confirm(question)) return
+    if (findNutritionDraft(nutritionDrafts, order.id) && !confirm(question)) return
 
-    const next = { ...continueNutritionDraftOver(draft, order), key: order.id }
+    const next = { ...rebaseNutritionDraft(draft, order), key: order.id }
     app.setQuietly({
-      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, order.id, withdrawNutritionConfirmations(next)),
+      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, order.id, invalidateAllConfirmations(next)),
     })
     const { draftStore } = app.nutrition
     const isStored = draftStore.persistNutritionDrafts(true, order.id)
@@ -154,7 +154,7 @@ export class WeekDayActions {
       app.update({ error, message: null, nutritionDrafts })
       return
     }
-    const left = forgetNutritionWeekDay(workspace, date)
+    const left = withoutNutritionWeekDay(workspace, date)
     app.nutrition.week.changeWeek({ workspace: { ...left, mutationIntent: null } })
     const isMore = Object.keys(left.drafts).length > 0
     const message = `Ваши правки ждут на дневном экране.${isMore ? ' Остальные дни недели можно сохранить.' : ''}`

@@ -1,8 +1,8 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
-import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
+import { getWeekStartError, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
-import { forgetArrivedDays } from '../../../lib/nutrition/week/week-workspace'
+import { withoutSavedWeekDays } from '../../../lib/nutrition/week/week-workspace'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
@@ -28,7 +28,7 @@ export class WeekOpeningActions {
 
     const identity = this.chooseWeek(startDate, canteenId, athleteId)
     const fault = identity
-      ? findFaultOfWeekStart(identity.startDate)
+      ? getWeekStartError(identity.startDate)
       : 'Сначала выберите спортсмена и подключите столовую.'
     if (!identity || fault) return app.refuse(fault)
     const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
@@ -119,7 +119,7 @@ export class WeekOpeningActions {
     this.app.nutrition.week.changeWeek({
       loading: false,
       response,
-      workspace: workspace && forgetArrivedDays(workspace, response),
+      workspace: workspace && withoutSavedWeekDays(workspace, response),
     })
     this.app.nutrition.week.persistNutritionWeek()
     this.app.renderInBackground()

@@ -1,20 +1,20 @@
 import { MobileApiError } from '../../../api/request'
 import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { getOrCreateNutritionIntent } from '../../../lib/nutrition/mutations'
 import {
-  findNutritionDraftFault,
-  findUnsafePlace,
-  type NutritionDraftFault,
+  findNutritionDraftError,
+  findUnsafeFieldLocation,
+  type NutritionDraftError,
 } from '../../../lib/nutrition/order/draft-faults'
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
-import { nameDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
+import { getDailyTargetFormKey } from '../../../lib/nutrition/targets/daily-target-form'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
 import { getNutritionWeekDayDraft, isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
 import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input'
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
-import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
+import { applySavedNutritionWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
@@ -50,14 +50,14 @@ export class WeekSaveActions {
       return
     }
     for (const draft of drafts) {
-      const fault = findNutritionDraftFault(draft)
+      const fault = findNutritionDraftError(draft)
       if (!fault) continue
       this.refuseDay(draft, fault)
       return
     }
 
     const input = createNutritionWeekInput(workspace)
-    const mutationIntent = renewNutritionIntent(workspace.mutationIntent, input, 'week')
+    const mutationIntent = getOrCreateNutritionIntent(workspace.mutationIntent, input, 'week')
     if (!this.keepIntent({ mutationIntent })) return
     const operation = this.begin()
     try {
@@ -87,7 +87,7 @@ export class WeekSaveActions {
     week.days.showDay(first.serviceDate)
   }
 
-  private refuseDay({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftFault): void {
+  private refuseDay({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftError): void {
     const { app } = this
     app.nutrition.week.days.showDay(serviceDate)
     app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftFault(fault)}`)
@@ -109,13 +109,13 @@ export class WeekSaveActions {
     const draft = unsafe && getNutritionWeekDayDraft(week, dates[unsafe.dayOffset] ?? '')
     if (draft) {
       // A template takes no notes along.
-      this.refuseDay(draft, { text, place: findUnsafePlace({ ...draft, restrictionNotes: '' }) })
+      this.refuseDay(draft, { text, place: findUnsafeFieldLocation({ ...draft, restrictionNotes: '' }) })
       return
     }
     if (days.length === 0 || containsUnsafeNutritionText([name, days])) return app.refuse(text)
 
     const input = { name, canteenId, days }
-    const intent = renewNutritionIntent(workspace.templateMutationIntent, input, 'template')
+    const intent = getOrCreateNutritionIntent(workspace.templateMutationIntent, input, 'template')
     const isRepeat = intent === workspace.templateMutationIntent
     const isKnown = week.templates.some(template => template.name.toLowerCase() === name.toLowerCase())
     const question = `Шаблон «${name}» уже есть. Сохранить ещё один с тем же названием?`
@@ -160,7 +160,10 @@ export class WeekSaveActions {
     if (!response) throw new Error('Сервер вернул другую неделю. Повторите сохранение с тем же ключом.')
     const { workspace } = nutrition.nutritionUi.week
     if (workspace && nutritionWeekKey(workspace) === nutritionWeekKey(sent)) {
-      nutrition.week.changeWeek({ response, workspace: settleSavedWeek(workspace, sent.drafts, response) })
+      nutrition.week.changeWeek({
+        response,
+        workspace: applySavedNutritionWeek(workspace, sent.drafts, response),
+      })
     }
     nutrition.week.changeWeek({ saving: false })
     if (!nutrition.week.persistNutritionWeek()) nutrition.week.storageError = NOT_CLEARED
@@ -174,7 +177,7 @@ export class WeekSaveActions {
   private describeTypedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
     const typed = this.app.nutrition.typedForms.list()
     const dates = nutritionWeekDates(startDate).filter(date =>
-      typed.includes(nameDailyTargetForm(athleteId, date)),
+      typed.includes(getDailyTargetFormKey(athleteId, date)),
     )
     return dates.length > 0
       ? ` Суточные цели не сохранены: ${dates.map(formatShortDate).join(', ')}. Сохраните их в карточке цели.`

@@ -5,7 +5,7 @@ import {
   nutritionDraftFromTable,
   readNutritionTableFile,
 } from '../../../lib/nutrition/week/menu-table'
-import { beginNutritionWeekDay } from '../../../lib/nutrition/week/week-days'
+import { getNutritionWeekDayToReplace } from '../../../lib/nutrition/week/week-days'
 import type { MobileApp } from '../../app/mobile-app'
 
 /** Fills days of the week from a table. Nothing changes before the coach has seen what was read of it. */
@@ -50,7 +50,7 @@ export class WeekTableActions {
     const week = app.nutrition.week.getOpenWeek()
     try {
       const drafts = preview.dates.flatMap(date => {
-        const destination = beginNutritionWeekDay(week, date)
+        const destination = getNutritionWeekDayToReplace(week, date)
         const createId = (): string => createNutritionDraftEntityId('item')
         return destination ? [nutritionDraftFromTable(preview.rows, destination, createId)] : []
       })

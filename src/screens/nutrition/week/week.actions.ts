@@ -3,9 +3,9 @@ import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-cho
 import { matchKnownRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
-import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
+import { withNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
 import {
-  areNutritionWeeksHeavy,
+  areNutritionWeeksSlowToSave,
   listNutritionWeekWorkspaces,
   loadNutritionWeekWorkspace,
   MAX_WORKSPACES,
@@ -55,7 +55,7 @@ export class WeekActions extends Door {
   rememberNutritionWeekDraft(draft: NutritionCoachDraft): void {
     const { response, workspace } = this.app.nutrition.nutritionUi.week
     if (!workspace || !isDayOfWeek(workspace, draft)) return
-    const changed = rememberNutritionWeekDay(workspace, response, draft)
+    const changed = withNutritionWeekDay(workspace, response, draft)
     this.changeWeek({ workspace: changed })
     this.storeTypedWeek()
     const counter = this.app.root.querySelector('[data-nutrition-week-dirty]')
@@ -160,7 +160,7 @@ export class WeekActions extends Door {
   /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
   private storeTypedWeek(): void {
     window.clearTimeout(this.typingPause)
-    if (areNutritionWeeksHeavy(this.app.state.session.user?.id ?? '')) {
+    if (areNutritionWeeksSlowToSave(this.app.state.session.user?.id ?? '')) {
       this.typingPause = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
     } else {
       this.persistNutritionWeek()

@@ -1,4 +1,4 @@
-import { onDateChosen, onEach, onFirst } from '../../../lib/hooks'
+import { onDateSelected, onEach, onFirst } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
 
 export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
@@ -10,7 +10,7 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
 
   // Another athlete may have been chosen on another tab since the week was opened.
   const getAthlete = (): string | undefined => app.nutrition.nutritionUi.week.workspace?.athleteId
-  onDateChosen(root, 'data-nutrition-week-start', date =>
+  onDateSelected(root, 'data-nutrition-week-start', date =>
     week.opening.openNutritionWeek(date, undefined, getAthlete()),
   )
   onChoice('data-nutrition-week-athlete', id => week.opening.openNutritionWeek(undefined, undefined, id))

@@ -1,6 +1,6 @@
 import { addDays, todayValue } from '../../../lib/dates'
 import { isOneOf } from '../../../lib/guards'
-import { onDateChosen, onEach, onFirst } from '../../../lib/hooks'
+import { onDateSelected, onEach, onFirst } from '../../../lib/hooks'
 import {
   COACH_READINESS_CHART_LIMIT,
   COACH_READINESS_CHART_OPTION_ORDER,
@@ -22,7 +22,7 @@ export function bindCoachAthleteHooks(app: MobileApp, root: HTMLElement): void {
   onEach<HTMLInputElement>(root, 'data-coach-readiness-chart-metric', 'change', box => chooseMetric(app, box))
 
   const chooseDay = (day: string) => app.dayChoice.updateSelectedDayDate(day)
-  onDateChosen(root, 'data-coach-day-date', chooseDay)
+  onDateSelected(root, 'data-coach-day-date', chooseDay)
   onFirst<HTMLSelectElement>(root, 'data-coach-day-plan-date', 'change', ({ value }) => {
     if (value) chooseDay(value)
   })

@@ -10,7 +10,7 @@ import {
   formatExecutionDisplayBreakdown,
   formatLoadValue,
 } from '../../../lib/training/day/execution-texts'
-import { isOutcomeKnown, isTeamRead } from '../../../lib/training/day-coverage'
+import { isOutcomeKnown, isTeamLoaded } from '../../../lib/training/day-coverage'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
@@ -23,7 +23,7 @@ export function renderAthletesScreen(state: AppState): Markup {
   if (!athlete) {
     return renderEmptyOrUnread(
       state,
-      isTeamRead(state),
+      isTeamLoaded(state),
       'Спортсменов пока нет',
       'Обновите данные или назначьте спортсменов на сайте.',
     )

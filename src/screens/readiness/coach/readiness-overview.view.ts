@@ -12,7 +12,7 @@ import {
 } from '../../../lib/readiness/readiness-day'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../../lib/training/day/coach-day-data'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { ReadinessEntry } from '../../../types/readiness'
 import { renderScoreRing } from '../../common/badges.view'
@@ -38,7 +38,7 @@ type OverviewState = Pick<
 export function renderCoachAthleteReadinessOverview(state: OverviewState, athleteId: string): Markup {
   const [latest] = getReadinessHistory(state, athleteId)
   if (!latest) {
-    const isRead = isDayRead(state, athleteId, state.selectedDayDate, 'readiness')
+    const isRead = isDayLoaded(state, athleteId, state.selectedDayDate, 'readiness')
     return html`<section class="card readiness-card is-missing-readiness">
       <header class="card-head">
         <div>
@@ -57,7 +57,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const isOverruled =
     latest.status === 'green' && hasReportedPain(getCoachDayCleanSummary(state, athleteId, latest.entryDate))
   // This morning's answers may tell of a fever: nobody has read them yet.
-  const isUnread = isStale && !isDayRead(state, athleteId, todayValue(), 'readiness')
+  const isUnread = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
   // The text for an entry without reasons only says that there are none.
   const hasNothingToAdd = !isStale && latest.explanation.length === 0
   const context = isUnread ? describeUnread(state) : formatReadinessContext(latest)

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
-import { getNewestCoachWord, getStandingStops, listStops } from '../../../lib/diary/coach-words'
+import { getActiveStops, getLatestCoachEntry, getUnacknowledgedStops } from '../../../lib/diary/coach-words'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
@@ -12,19 +12,19 @@ import {
   getReadinessPriorityRows,
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
-import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
-import { describeRest, formatCompletion } from '../../../lib/training/day/execution-texts'
-import { isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
+import { restrictsTraining } from '../../../lib/readiness/readiness-policy-texts'
+import { describeOpenBlocks, formatCompletion } from '../../../lib/training/day/execution-texts'
+import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import {
   daysUntil,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/starts/competitions'
-import { findWaitingReadiness } from '../../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
-import type { CoachDayData, CoachDayFigures } from '../../../types/training-day'
+import type { CoachDayData, PartialCoachDaySummary } from '../../../types/training-day'
 import { renderDateBadge, renderScoreRing } from '../../common/badges.view'
 import type { AppState } from '../../common/state'
 import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
@@ -64,15 +64,15 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
 }
 
 export function renderAthleteHomeCard(state: HomeState, athleteId: string, date: string): Markup {
-  const isReadinessWaiting = findWaitingReadiness(state, date) !== null
+  const isReadinessWaiting = findPendingReadiness(state, date) !== null
   const dayData = readOwnDay(state, athleteId, date)
   const { plans, summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   const status = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
-  const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
+  const isPlanRead = plans.length > 0 || isDayLoaded(state, athleteId, date, 'plans')
   // Without a network the questions of the morning are asked all the same.
-  const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
+  const isReadinessRead = !canRead(state) || isDayLoaded(state, athleteId, date, 'readiness')
   const cancelledNames = renderCancelledSessions(plans)
   const cancelled = summary.sessionCount > 0 && cancelledNames
   const isMissing = !readinessEntry && !isReadinessWaiting
@@ -82,7 +82,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
     renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
       isReadinessWaiting,
       isOutcomeKnown: isKnown,
-      isContactStopped: listStops(state, date).length > 0,
+      isContactStopped: getActiveStops(state, date).length > 0,
     })
   // The overview shows the same, except that all sessions of the day are cancelled.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
@@ -110,7 +110,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
 
 /** How ready the athlete is, how much of the day is done, and what follows from it. */
 export function renderAthleteTodayReadinessOverview(
-  dayData: Pick<CoachDayData, 'readinessEntry'> & { summary: CoachDayFigures },
+  dayData: Pick<CoachDayData, 'readinessEntry'> & { summary: PartialCoachDaySummary },
   readinessEntries: readonly ReadinessEntry[],
   { isReadinessWaiting = false, isOutcomeKnown = true, isContactStopped = false } = {},
 ): Markup {
@@ -129,7 +129,7 @@ export function renderAthleteTodayReadinessOverview(
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
   // "As planned" would speak against the coach, who knows of the pain.
-  const isOverruled = isContactStopped && readinessEntry && !takesLoadOff(readinessEntry.status)
+  const isOverruled = isContactStopped && readinessEntry && !restrictsTraining(readinessEntry.status)
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
@@ -177,7 +177,9 @@ function getCountedReadiness(
   { readinessEntry }: Pick<CoachDayData, 'readinessEntry'>,
   isReadinessWaiting: boolean,
 ): ReadinessEntry | null {
-  return isReadinessWaiting && readinessEntry && !takesLoadOff(readinessEntry.status) ? null : readinessEntry
+  return isReadinessWaiting && readinessEntry && !restrictsTraining(readinessEntry.status)
+    ? null
+    : readinessEntry
 }
 
 /** A day that was called off as a whole says so in its title. */
@@ -189,15 +191,15 @@ function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null 
 
 /** What the coach has said last, unless it stands before everything else already. */
 function renderCoachWord(state: HomeState, athleteId: string, date: string): Markup | null {
-  const word = getNewestCoachWord(state, athleteId, date)
-  if (!word || getStandingStops(state, date).some(({ entry }) => entry === word.entry)) return null
+  const word = getLatestCoachEntry(state, athleteId, date)
+  if (!word || getUnacknowledgedStops(state, date).some(({ entry }) => entry === word.entry)) return null
   const { entry, isOfYesterday, response } = word
   const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
   return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
 }
 
-function describeOutcome({ completion, statusLabel }: CoachDayFigures): string {
-  return [statusLabel.toLowerCase(), completion && describeRest(completion)].filter(Boolean).join(' · ')
+function describeOutcome({ completion, statusLabel }: PartialCoachDaySummary): string {
+  return [statusLabel.toLowerCase(), completion && describeOpenBlocks(completion)].filter(Boolean).join(' · ')
 }
 
 export function renderAthleteNextStartCard({

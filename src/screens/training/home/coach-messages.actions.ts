@@ -1,6 +1,6 @@
 import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
-import { getStandingStops } from '../../../lib/diary/coach-words'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { getUnacknowledgedStops } from '../../../lib/diary/coach-words'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
 import { readEach, storeOnce } from '../../common/many-reads'
@@ -34,7 +34,7 @@ export class CoachMessageActions {
         planMode: 'day',
       })
       // Its athlete may be on the way to the mat: it does not wait for the answers of a season.
-      const stops = getStandingStops(this.app.state).length
+      const stops = getUnacknowledgedStops(this.app.state).length
       if (stops > shownStops) this.app.renderInBackground()
       shownStops = stops
     }
@@ -60,7 +60,7 @@ export class CoachMessageActions {
     const { data, selectedScreen } = this.app.state
     // A day that was read and holds nothing is not asked for again.
     const items = getAthleteCoachMessageItems(this.app.state).filter(
-      ({ entry }) => !isDayRead({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
+      ({ entry }) => !isDayLoaded({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
     // What was confirmed on another phone meanwhile is not asked for here.
     const doubtful = items.filter(({ unread }) => unread)

@@ -9,7 +9,7 @@ import {
 } from '../../../lib/diary/coach-messages'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import {
   getSessionStatusNotices,
   type SessionStatusNotice,
@@ -39,7 +39,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   const unreadCount = getAthleteUnreadCoachMessageCount(state)
   const answerCount = items.filter(item => item.response).length
   const changeCount = prescriptionChanges.length + notices.length
-  const isRead = isDayRead(state, state.session.user?.athleteId, todayValue(), 'diary')
+  const isRead = isDayLoaded(state, state.session.user?.athleteId, todayValue(), 'diary')
   const format = (count: number) => (count > 0 || isRead ? count : '-')
   return html`
     <header class="screen-head">

@@ -1,6 +1,6 @@
 import { readOptionalList } from '../../../api/answers'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
-import { getDayKey, isDayRead, isPastOutcomeKnown } from '../../../lib/training/day-coverage'
+import { getCoverageKey, isDayLoaded, isPastOutcomeKnown } from '../../../lib/training/day-coverage'
 import {
   compactDeviceWorkoutLinkForRuntime,
   getAssignedPlanById,
@@ -53,7 +53,7 @@ export async function readListedReports(app: MobileApp): Promise<void> {
 
 /** Whether the reports of the day have been read. */
 function isReported({ state }: MobileApp, { athleteId, day }: AssignedPlan): boolean {
-  return isDayRead(state, athleteId, day.dayDate, 'execution')
+  return isDayLoaded(state, athleteId, day.dayDate, 'execution')
 }
 
 function isLeftOpen({ state }: MobileApp, plan: AssignedPlan): boolean {
@@ -83,7 +83,7 @@ async function readLinks(
     deviceWorkoutLinks: replacePartition(data.deviceWorkoutLinks, ofDay, readId, isOfDay),
     trainingCoverage: {
       ...data.trainingCoverage,
-      [getDayKey(athleteId, 'links', dayDate)]: new Date().toISOString(),
+      [getCoverageKey(athleteId, 'links', dayDate)]: new Date().toISOString(),
     },
   }))
 }

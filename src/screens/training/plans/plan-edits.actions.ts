@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../../../api/client'
-import { endInTime, MobileApiError } from '../../../api/request'
+import { MobileApiError, withTimeout } from '../../../api/request'
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { blurActiveControl, readNumber, readOptionalNumber, readString } from '../../../lib/forms'
@@ -13,10 +13,10 @@ import {
 } from '../../../lib/training/plans/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
-import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import { isPlan } from '../../../storage/sound-snapshot'
-import { ServerDays } from '../../../sync/server-days'
+import { ServerDayRecords } from '../../../sync/server-days'
 import type { FormDraftScope } from '../../../types/form-draft'
 import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
 import type {
@@ -66,7 +66,7 @@ export class PlanEditActions {
       subject: describeSubject(app.state, plan.id),
     })
     try {
-      const answer = await endInTime(write.operation.owner.api.removeAssignedPlan(plan.id))
+      const answer = await withTimeout(write.operation.owner.api.removeAssignedPlan(plan.id))
       if (!write.outdateReads()) return
       const isKept = answer?.historyPreserved === true
       write.succeed(
@@ -105,7 +105,7 @@ export class PlanEditActions {
     })
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }
-      const answer = await endInTime(
+      const answer = await withTimeout(
         write.operation.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change),
       )
       if (!write.outdateReads()) return
@@ -149,7 +149,7 @@ export class PlanEditActions {
     const baseline = readString(form, 'assignedPrescriptionBaseline')
     const prescription = readPrescription(form)
     const typed = assignedExerciseBaseline(prescription)
-    const clearDraft = captureBoundFormDraft(form)
+    const clearDraft = createDraftCleanup(form)
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = beginConfirmedWrite(app, 'updateAssignedExercise', {
@@ -175,7 +175,7 @@ export class PlanEditActions {
       const answer =
         before === typed
           ? { assignedPlan: present }
-          : await endInTime(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
+          : await withTimeout(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
       if (!write.outdateReads()) return
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
@@ -217,7 +217,7 @@ async function readPresentPlan(
   { athleteId, day }: FormDraftScope,
   planId: string,
 ): Promise<AssignedPlan | null> {
-  const plans = await new ServerDays(api).readPlans(athleteId, day)
+  const plans = await new ServerDayRecords(api).fetchPlans(athleteId, day)
   const plan = plans.find(({ id, status }) => id === planId && status !== 'archived')
   return plan && isPlan(plan) ? normalizeAssignedSessionProjection(plan) : null
 }

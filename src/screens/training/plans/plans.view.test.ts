@@ -4,7 +4,7 @@ import { blockOf, planOf, sessionOf, stateOf } from '../../../../tests/records'
 import { createMobileConnectionState } from '../../../lib/connection-status'
 import { todayValue } from '../../../lib/dates'
 import { type Markup, setMarkup } from '../../../lib/markup'
-import { getDayKey } from '../../../lib/training/day-coverage'
+import { getCoverageKey } from '../../../lib/training/day-coverage'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import { createMobilePlansUiState } from '../plans-ui-state'
@@ -73,7 +73,7 @@ test('two plans on one day are shown with a warning that names both', () => {
 
 test('a list of which the phone has kept the next days alone says that there may be more', () => {
   const read = (slice: string) => {
-    const trainingCoverage = { [getDayKey('athlete', 'plans', slice)]: new Date().toISOString() }
+    const trainingCoverage = { [getCoverageKey('athlete', 'plans', slice)]: new Date().toISOString() }
     const data = stateOf({ assignedPlans: [planOf({})], athletes: ATHLETES, trainingCoverage })
     const state = { ...coachState([], undefined, false), ...data }
     return draw(renderPlansScreen(state, 'athlete', createMobilePlansUiState())).textContent

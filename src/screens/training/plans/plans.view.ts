@@ -4,7 +4,7 @@ import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import { formatAssignedDayCountLabel } from '../../../lib/training/day/execution-texts'
-import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
+import { isDayLoaded, isTeamLoaded } from '../../../lib/training/day-coverage'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plans/plan-date-options'
 import {
   getAssignedPlanHistoryForAthlete,
@@ -39,7 +39,7 @@ export function renderPlansScreen(
   if (!athlete) {
     return renderEmptyOrUnread(
       state,
-      isTeamRead(state),
+      isTeamLoaded(state),
       'Выберите спортсмена',
       'После выбора спортсмена здесь появятся его назначенные планы.',
     )
@@ -130,7 +130,7 @@ function renderCurrentPlans(
 ): Markup {
   const { selectedAthleteId, selectedDayDate } = state
   // A full phone keeps the next days alone.
-  const isWhole = isDayRead(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
+  const isWhole = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
     <header class="for-readers">
@@ -142,7 +142,7 @@ function renderCurrentPlans(
       plans.length === 0
         ? renderEmptyOrUnread(
             state,
-            isDayRead(state, selectedAthleteId, todayValue(), 'plans'),
+            isDayLoaded(state, selectedAthleteId, todayValue(), 'plans'),
             'Текущих назначений нет',
             'Выполненные и архивные дни доступны в разделе «История».',
           )

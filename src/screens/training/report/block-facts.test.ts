@@ -11,7 +11,7 @@ import {
 } from '../../../../tests/records'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
-import { readBlockFacts } from '../../../lib/training/day/block-facts'
+import { getBlockExecutions } from '../../../lib/training/day/block-facts'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
 import { renderExecutionBlockReadonly } from '../reported-facts.view'
 import { renderExecutionBlockForm } from './fact-form.view'
@@ -31,7 +31,7 @@ function drawForm(block: AssignedBlock, result: ExecutionResult | null, isLocked
 }
 
 function drawReadonly(block: AssignedBlock, result: ExecutionResult | null): void {
-  const [fact] = readBlockFacts(stateOf({ executionResults: result ? [result] : [] }), planOf([block]))
+  const [fact] = getBlockExecutions(stateOf({ executionResults: result ? [result] : [] }), planOf([block]))
   setMarkup(document.body, html`<table>${fact && renderExecutionBlockReadonly(fact)}</table>`)
 }
 
@@ -87,7 +87,7 @@ it('says that nothing is known of a block without a report', () => {
 it('reads a block that readiness had taken out of a reported session as neither done nor missing', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'completed' })
   const session = sessionOf([blockOf('run'), strength])
-  const facts = readBlockFacts(
+  const facts = getBlockExecutions(
     stateOf({ executionResults: [resultOf('run', { notes })] }),
     planOf({ sessions: [session] }),
   )

@@ -1,4 +1,4 @@
-import { endInTime, isRefusal } from '../../../api/request'
+import { isRefusal, withTimeout } from '../../../api/request'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../lib/permissions'
 import {
@@ -10,19 +10,19 @@ import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report/report-payloads'
 import {
   getAssignedPlanById,
-  getKnownPlans,
+  listStoredPlans,
   upsertExecutionResult,
 } from '../../../lib/training/training-records'
 import { tryToStore } from '../../../storage/json-records'
 import { loadQueue } from '../../../storage/local-store'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
-import { writeDirectly } from '../../../sync/direct-write'
-import { renewReport } from '../../../sync/late-writes'
+import { sendDirectly } from '../../../sync/direct-write'
+import { rebaseReport } from '../../../sync/late-writes'
 import { createPendingAction } from '../../../sync/pending-action'
 import { enqueueActions } from '../../../sync/queue-changes'
-import { withKnownRecord } from '../../../sync/replaced-records'
-import { readExecutionResult } from '../../../sync/send-action'
-import { ServerDays } from '../../../sync/server-days'
+import { withBaseRecord } from '../../../sync/replaced-records'
+import { readExecutionResultOrThrow } from '../../../sync/send-action'
+import { ServerDayRecords } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
@@ -79,7 +79,7 @@ export class ExecutionReportActions {
 
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
-      withKnownRecord(
+      withBaseRecord(
         app.state,
         createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null),
       )
@@ -141,7 +141,7 @@ export class ExecutionReportActions {
     const isWritten = state.isBusy || state.executionEditSessionKey !== null
     if (isWritten || state.session.user?.role !== 'athlete') return
     const adapted = getCurrentMobileAdaptation(state)
-    for (const assigned of getKnownPlans(state.data)) {
+    for (const assigned of listStoredPlans(state.data)) {
       // Readiness may have spared the athlete a block, which no report will ever tell of.
       const plan = applyMatchingAdaptedPlan(assigned, adapted)
       // To read the reports of a whole season takes long.
@@ -180,8 +180,8 @@ export class ExecutionReportActions {
         app.assignedSessionMutationGeneration += 1
         const { body, idempotencyKey } = action
         const submit = async () =>
-          readExecutionResult(await endInTime(api.submitExecution(body, idempotencyKey)), body)
-        const result = await writeDirectly(action, submit, unsent)
+          readExecutionResultOrThrow(await withTimeout(api.submitExecution(body, idempotencyKey)), body)
+        const result = await sendDirectly(action, submit, unsent)
         unsent.shift()
         if (!isCurrent()) {
           if (unsent.length > 0) report.drafts.clearBlock(result.assignedBlockId)
@@ -245,8 +245,8 @@ export class ExecutionReportActions {
    */
   private async sendAnew(report: SessionReport, unsent: readonly PendingSyncAction[]): Promise<boolean> {
     const { api, isCurrent } = report.operation.owner
-    const days = new ServerDays(api)
-    const renewed = await Promise.all(unsent.map(action => renewReport(action, days))).catch(() => [])
+    const days = new ServerDayRecords(api)
+    const renewed = await Promise.all(unsent.map(action => rebaseReport(action, days))).catch(() => [])
     const blocks = renewed.flatMap(action => action ?? [])
     if (!isCurrent()) return true
     if (blocks.length === 0) return false

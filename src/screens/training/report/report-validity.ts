@@ -1,12 +1,12 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import { checkNumberFields } from '../../../lib/number-fields'
+import { validateNumberFields } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { localDateTimeToIso } from '../../../lib/reported-time'
 import { findOpenChoices } from './diary-reading'
 
 /** True when every answer can be sent. Otherwise the first that cannot says why, in its own place. */
 export function reportSessionValidity(card: HTMLElement): boolean {
-  checkNumberFields(card)
+  validateNumberFields(card)
   const start = card.querySelector<HTMLInputElement>('[data-diary-start]')
   const minutes = card.querySelector<HTMLInputElement>('[data-diary-duration]')
   start?.setCustomValidity(isPast(start.value) ? '' : readinessCopy[readinessLocale()].invalidTime)

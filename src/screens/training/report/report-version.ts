@@ -1,6 +1,6 @@
-import { holdsSentDiary, holdsSentReport } from '../../../lib/training/report/execution-draft-match'
+import { matchesSentDiary, matchesSentReport } from '../../../lib/training/report/execution-draft-match'
 import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
-import { renewKnownVersion } from '../../../storage/form-draft-binding'
+import { setDraftBaseVersion } from '../../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../../storage/form-drafts'
 import type { FormDraftFields, FormDraftScope } from '../../../types/form-draft'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../../types/training'
@@ -52,8 +52,8 @@ function isSentDraft(
 function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
   if (report.latestCorrection) return false
   const { diary, expectedSessionStatusRevision } = draft
-  if (diary !== undefined) return holdsSentDiary(draft, report.notes)
-  return holdsSentReport(draft, {
+  if (diary !== undefined) return matchesSentDiary(draft, report.notes)
+  return matchesSentReport(draft, {
     ...report,
     exercises: report.exerciseResults,
     expectedSessionStatusRevision,
@@ -63,7 +63,7 @@ function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
 /** After the athlete's own report has arrived: whatever is typed on top of it goes on from there. */
 export function renewReportVersion(state: State, plan: AssignedPlan, session: AssignedSession): void {
   const version = getReportVersion(state, plan, session)
-  for (const scope of getDraftScopes(state, plan, session)) renewKnownVersion(scope, version)
+  for (const scope of getDraftScopes(state, plan, session)) setDraftBaseVersion(scope, version)
   const diary = document.querySelector<HTMLElement>(`[data-diary-session-id="${CSS.escape(session.id)}"]`)
   if (diary) diary.dataset['diaryKnownVersion'] = version
 }

@@ -1,7 +1,7 @@
 import { type CopyLanguage, readinessLocale } from '../../../lib/copy-language'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
-import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
+import { restrictsTraining } from '../../../lib/readiness/readiness-policy-texts'
 import {
   formatAdaptationVolumeChange,
   getAdaptationVolumeChanges,
@@ -34,7 +34,7 @@ export function renderMobileAdaptationCard(
   const { readinessScore, readinessStatus, sessions } = adaptedPlan
   const blocks = sessions.flatMap(session => session.blocks)
   const reductions = getReductions(blocks)
-  if (areNewerAnswersWaiting && reductions.length === 0 && !takesLoadOff(readinessStatus)) return null
+  if (areNewerAnswersWaiting && reductions.length === 0 && !restrictsTraining(readinessStatus)) return null
   const reduction =
     reductions.length > 0 && `Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}`
   return html`<details class="card adaptation-card readiness-${readinessStatus}" data-mobile-adapted-plan data-keep="adapted plan ${adaptedPlan.assignedPlanId}">

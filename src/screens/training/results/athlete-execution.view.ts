@@ -12,8 +12,8 @@ import {
 } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
 import { getReadinessEntryForDate } from '../../../lib/readiness/readiness-day'
-import { isCorrectable } from '../../../lib/training/day/block-facts'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { hasCorrectableReport } from '../../../lib/training/day/block-facts'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import {
   getCurrentMobileAdaptation,
   getMatchingAdaptedPlan,
@@ -24,7 +24,7 @@ import { getExecutionPlanGroups, sortPlansForExecution } from '../../../lib/trai
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { getQueuedReportsOfPlan, getQueueStatus } from '../../../lib/training/report/queued-reports'
-import { findWaitingReadiness } from '../../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../../sync/waiting-readiness'
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
@@ -60,7 +60,7 @@ export function renderAthleteExecutionScreen(
   const areNewerAnswersWaiting =
     selectedDate === today &&
     getReadinessEntryForDate(state, athleteId, today) !== null &&
-    findWaitingReadiness(state, today) !== null
+    findPendingReadiness(state, today) !== null
   const isLateEvening = isJustPastMidnight() && selectedDate === addDays(today, -1)
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isLateEvening || currentIds.has(plan.id)
   const isArchive = (selectedDate < today && !isLateEvening) || (groups.length > 0 && !groups.some(isCurrent))
@@ -70,7 +70,7 @@ export function renderAthleteExecutionScreen(
       getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
       plan.day.sessions.some(session => hasSessionDraft(state, plan, session)),
   )
-  const isKnown = groups.length > 0 || isDayRead(state, athleteId, selectedDate, 'plans')
+  const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
   const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
@@ -86,7 +86,7 @@ export function renderAthleteExecutionScreen(
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
     </section>
     <div class="lines" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
-    ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => hasCorrectableReport(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${areNewerAnswersWaiting && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),

@@ -14,10 +14,10 @@ import { readString, readStringList } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { readReportedDiary } from '../../../lib/training/report/session-notes'
 import { upsertById } from '../../../lib/training/training-records'
-import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { isDiaryEntry } from '../../../storage/sound-snapshot'
-import { askForUnreadReport } from '../../../sync/late-writes'
-import { findUnreadReport } from '../../../sync/replaced-records'
+import { fetchReportWithUnreadPain } from '../../../sync/late-writes'
+import { findReportWithUnreadPain } from '../../../sync/replaced-records'
 import type { CoachDiaryEntry, CoachDiaryPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { describeSubject } from '../../common/confirmed-write'
@@ -46,15 +46,15 @@ export class CoachDiaryActions {
 
     const payload = readEntry(form)
     // The page waits for whoever types, and the phone may know more than it shows.
-    if (findUnreadReport(app.state.data, { ...payload })) {
+    if (findReportWithUnreadPain(app.state.data, { ...payload })) {
       app.update({ error: REPORT_CHANGED, message: null })
       return app.coachReview.showChangedReport(openReport)
     }
-    const clearDraft = captureBoundFormDraft(form)
+    const clearDraft = createDraftCleanup(form)
     const owner = app.captureSignedInUser()
     let failure: unknown = null
     const send = async (idempotencyKey: string) => {
-      const unread = await askForUnreadReport(owner.api, payload)
+      const unread = await fetchReportWithUnreadPain(owner.api, payload)
       if (!unread) return owner.api.submitCoachDiary(payload, idempotencyKey)
       if (owner.isCurrent()) app.executionReports.saveExecutionResultsSnapshot([unread])
       throw new MobileApiError(REPORT_CHANGED, CONFLICT)
@@ -76,7 +76,7 @@ export class CoachDiaryActions {
     if (outcome === 'skipped') {
       // Whoever has gone on to the next report takes this one for answered.
       if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
-      if (!isLeft && findUnreadReport(state.data, { ...payload }))
+      if (!isLeft && findReportWithUnreadPain(state.data, { ...payload }))
         app.coachReview.showChangedReport(openReport)
       return
     }

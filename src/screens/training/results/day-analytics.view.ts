@@ -7,7 +7,7 @@ import {
   formatExecutionLoadDelta,
   formatLoadValue,
 } from '../../../lib/training/day/execution-texts'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
@@ -27,7 +27,7 @@ export function renderExecutionDayAnalyticsCard(
 ): Markup {
   const readiness = describeReadinessOfDay(
     summary.readinessEntry,
-    isDayRead(state, athleteId, dayDate, 'readiness'),
+    isDayLoaded(state, athleteId, dayDate, 'readiness'),
     describeUnread(state).toLowerCase(),
   )
   const { completion, latestDiaryEntry, readinessEntry } = summary

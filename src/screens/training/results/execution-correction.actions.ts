@@ -1,14 +1,14 @@
-import { endInTime } from '../../../api/request'
+import { withTimeout } from '../../../api/request'
 import { readCheckbox, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
-import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
-import { hasSameFigures } from '../../../sync/replaced-records'
-import { ServerDays } from '../../../sync/server-days'
+import { hasSameValues } from '../../../sync/replaced-records'
+import { ServerDayRecords } from '../../../sync/server-days'
 import type {
-  ActualFigures,
+  ActualValues,
   ExecutionCorrectionPayload,
   ExecutionExercisePayload,
   ExecutionResult,
@@ -50,7 +50,7 @@ export class ExecutionCorrectionActions {
 
     const entryDate = reported.trainingDate ?? selectedDayDate
     const { reportVersion } = form.dataset
-    const clearDraft = captureBoundFormDraft(form)
+    const clearDraft = createDraftCleanup(form)
     const write = beginConfirmedWrite(app, 'submitCoachExecutionCorrection', {
       patch: { savingKey: `correction ${resultId}` },
       subject: describeSubject(app.state, reported.assignedPlanId, reported.assignedBlockId),
@@ -58,7 +58,7 @@ export class ExecutionCorrectionActions {
     try {
       const { api } = write.operation.owner
       // A correction holds every figure of the block, also those that the athlete has put right meanwhile.
-      const reports = await new ServerDays(api).readReports(reported.athleteId, entryDate)
+      const reports = await new ServerDayRecords(api).fetchReports(reported.athleteId, entryDate)
       // When the server no longer lists it, the correction itself will be answered.
       const present = reports.find(({ id }) => id === resultId)
       const isNoted = present !== undefined && isNotedAlready(correction, present)
@@ -73,7 +73,7 @@ export class ExecutionCorrectionActions {
       }
       const { result } = isNoted
         ? { result: present }
-        : await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
+        : await withTimeout(api.correctExecutionResult(athleteId, resultId, correction))
       if (!write.outdateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
@@ -117,8 +117,8 @@ function isNotedAlready(
   return (
     hasReason &&
     (exercises.length > 0
-      ? exercises.every(exercise => hasSameFigures({ ...exercise }, findRow(exercise.assignedExerciseId)))
-      : hasSameFigures(block, present))
+      ? exercises.every(exercise => hasSameValues({ ...exercise }, findRow(exercise.assignedExerciseId)))
+      : hasSameValues(block, present))
   )
 }
 
@@ -146,7 +146,7 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
   })
 }
 
-type Fact = ActualFigures & { completed: boolean }
+type Fact = ActualValues & { completed: boolean }
 
 /** A tick that is taken away says "not done": the athlete's figures go with it, those that the coach entered stay. */
 function withoutRefutedFigures<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {

@@ -21,7 +21,12 @@ import {
   formatExecutionDisplayBreakdown,
   formatLoadValue,
 } from '../../../lib/training/day/execution-texts'
-import { DAY_PARTS, type DayPart, isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
+import {
+  DAY_DATA_KINDS,
+  type DayDataKind,
+  isDayLoaded,
+  isOutcomeKnown,
+} from '../../../lib/training/day-coverage'
 import type { CoachDayData } from '../../../types/training-day'
 import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'
@@ -47,7 +52,7 @@ export function renderCoachExecutionReviewSummary(
   const { status } = dayData.summary
   const statusLabel = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
-  const isRead = isDayRead(state, athleteId, selectedDayDate, ...DAY_PARTS)
+  const isRead = isDayLoaded(state, athleteId, selectedDayDate, ...DAY_DATA_KINDS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
@@ -62,7 +67,7 @@ export function renderCoachExecutionReviewSummary(
         isKnown &&
         renderFigures(
           dayData,
-          part => isDayRead(state, athleteId, selectedDayDate, part),
+          part => isDayLoaded(state, athleteId, selectedDayDate, part),
           describeUnread(state).toLowerCase(),
         )
       }
@@ -89,7 +94,11 @@ export function renderCoachExecutionReviewSummary(
  * Renders three leading figures. A tap on them opens the others, of which some are in the summary, because all figures
  * keep their order in the document. `unread` is shown for data that is not loaded yet.
  */
-function renderFigures(dayData: CoachDayData, isRead: (part: DayPart) => boolean, unread: string): Markup {
+function renderFigures(
+  dayData: CoachDayData,
+  isRead: (part: DayDataKind) => boolean,
+  unread: string,
+): Markup {
   const render = ({ detail, label, percent, tone, value }: Figure) =>
     renderCoachExecutionReviewMetric(label, value, detail, percent, tone)
   const { athleteId, date, deviceHealthSummary } = dayData

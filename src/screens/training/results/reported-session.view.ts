@@ -1,6 +1,6 @@
 import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
-import { readSessionFact } from '../../../lib/training/day/block-facts'
+import { getSessionExecution } from '../../../lib/training/day/block-facts'
 import { getDayStatusClass, getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
@@ -24,7 +24,7 @@ export function renderReportedSession(
         ? renderExecutionUnifiedSession(state, plan, session)
         : html`<table class="plan-table">
             <thead class="for-readers"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
-            ${readSessionFact(state, plan, session.id).blocks.map(renderExecutionBlockReadonly)}
+            ${getSessionExecution(state, plan, session.id).blocks.map(renderExecutionBlockReadonly)}
           </table>`
     }
     ${getExecutionSessionStoredNote(state, plan.id, session) && renderExecutionSessionNoteField(state, plan, session)}
@@ -37,7 +37,7 @@ export function renderExecutionUnifiedSession(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  const { blocks, status } = readSessionFact(state, plan, session.id)
+  const { blocks, status } = getSessionExecution(state, plan, session.id)
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
   const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">

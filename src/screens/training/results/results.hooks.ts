@@ -1,5 +1,5 @@
 import { normalizeDateValue, todayValue } from '../../../lib/dates'
-import { onDateChosen, onEach, onFirst } from '../../../lib/hooks'
+import { onDateSelected, onEach, onFirst } from '../../../lib/hooks'
 import { isCoachRole } from '../../../lib/selection'
 import type { MobileApp } from '../../app/mobile-app'
 import { getActiveHistoryCoverage } from '../history-coverage'
@@ -8,7 +8,7 @@ export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
   onFirst<HTMLSelectElement>(root, 'data-execution-date-filter', 'change', select =>
     chooseDay(app, select.value),
   )
-  onDateChosen(root, 'data-athlete-execution-date', date => {
+  onDateSelected(root, 'data-athlete-execution-date', date => {
     const day = normalizeDateValue(date)
     if (day && isAthlete(app)) app.dayChoice.updateSelectedDayDate(day, 'results')
   })

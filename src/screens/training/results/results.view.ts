@@ -1,8 +1,12 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { isPlanLeft, isSessionLeft, readSessionFact } from '../../../lib/training/day/block-facts'
-import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
+import {
+  getSessionExecution,
+  hasActiveOrReportedBlocks,
+  isActiveOrReportedPlan,
+} from '../../../lib/training/day/block-facts'
+import { isDayLoaded, isTeamLoaded } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
   getCurrentMobileAdaptation,
@@ -41,7 +45,7 @@ export function renderResultsScreen(
     : getAthleteExecutionPlans(state, athleteId)
   const plans = assigned
     .map(plan => keepTouchedSessions(state, plan))
-    .filter(plan => plan.day.sessions.length > 0 || isPlanLeft(state, plan))
+    .filter(plan => plan.day.sessions.length > 0 || isActiveOrReportedPlan(state, plan))
     .map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
   if (!isCoach) return renderAthleteExecutionScreen(state, plans, plansUi)
 
@@ -49,7 +53,7 @@ export function renderResultsScreen(
   if (!athlete) {
     return renderEmptyOrUnread(
       state,
-      isTeamRead(state),
+      isTeamLoaded(state),
       'Выберите спортсмена',
       'После выбора спортсмена здесь появится выполнение и дневник.',
     )
@@ -66,7 +70,7 @@ export function renderResultsScreen(
     )}</div>
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
-    ${renderExecutionForm(state, plans, isDayRead(state, athleteId, selectedDayDate, 'plans'))}`
+    ${renderExecutionForm(state, plans, isDayLoaded(state, athleteId, selectedDayDate, 'plans'))}`
 }
 
 /** Of a plan that was taken off nobody has to do what was not begun by then. */
@@ -74,7 +78,7 @@ function keepTouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan 
   if (plan.status !== 'archived') return plan
   const sessions = plan.day.sessions.filter(
     session =>
-      isSessionLeft(readSessionFact(state, plan, session.id)) ||
+      hasActiveOrReportedBlocks(getSessionExecution(state, plan, session.id)) ||
       getSessionReportState(state, plan, session).status !== 'empty',
   )
   return { ...plan, day: { ...plan.day, sessions } }

@@ -17,7 +17,7 @@ import {
 } from '../../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { setMarkup } from '../../../lib/markup'
-import { getDayKey } from '../../../lib/training/day-coverage'
+import { getCoverageKey } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { saveFormDraft } from '../../../storage/form-drafts'
 import { createPendingAction } from '../../../sync/pending-action'
@@ -33,7 +33,7 @@ const session = sessionOf([blockOf('warm-up'), blockOf('strength', { exercises: 
 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
 const trainingCoverage = {
-  [getDayKey(plan.athleteId, 'execution', plan.day.dayDate)]: '2026-03-11T20:00:00',
+  [getCoverageKey(plan.athleteId, 'execution', plan.day.dayDate)]: '2026-03-11T20:00:00',
 }
 const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
 const key = athleteExecutionSessionKey(signedIn, plan, session)

@@ -3,9 +3,9 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
-import { readSessionFact } from '../../../lib/training/day/block-facts'
+import { getSessionExecution } from '../../../lib/training/day/block-facts'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { isDayLoaded } from '../../../lib/training/day-coverage'
 import { formatWorkCount } from '../../../lib/training/plans/plan-rows'
 import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { withQueuedReports } from '../../../lib/training/report/queued-reports'
@@ -51,7 +51,8 @@ export function renderAthleteExecutionSession(
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
   const isAsked = isReportAsked(session, report)
-  const isKnown = report.status !== 'empty' || isDayRead(state, plan.athleteId, plan.day.dayDate, 'execution')
+  const isKnown =
+    report.status !== 'empty' || isDayLoaded(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
     data-execution-session-key="${key}" data-execution-session-id="${session.id}"
   >
@@ -107,7 +108,7 @@ function renderContent(
     report.isSaved || (card.isHistorical && isRefused)
       ? findAskedBlocks(state, plan, session, report)
       : session.blocks
-  const { isCorrected, status: outcome } = readSessionFact(shown, plan, session.id)
+  const { isCorrected, status: outcome } = getSessionExecution(shown, plan, session.id)
   return html`
     ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
     ${isOutdated && renderOutdatedNote(isLocked)}

@@ -2,15 +2,15 @@ import { formatDate, todayValue } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { areStartsRead, isTeamRead } from '../../../lib/training/day-coverage'
+import { areCompetitionsLoaded, isTeamLoaded } from '../../../lib/training/day-coverage'
 import {
   COMPETITION_RESULT_LIMITS,
-  findStartToReport,
+  findCompetitionToReport,
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
   getPlannedCompetitions,
-  LONGEST_RESULT_NOTE,
+  MAX_RESULT_NOTE_LENGTH,
 } from '../../../lib/training/starts/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
@@ -32,7 +32,7 @@ export function renderCalendarScreen(
   if (isCoach && !athlete) {
     return renderEmptyOrUnread(
       state,
-      isTeamRead(state),
+      isTeamLoaded(state),
       'Выберите спортсмена',
       'После выбора спортсмена здесь появятся его старты и календарные планы.',
     )
@@ -40,7 +40,7 @@ export function renderCalendarScreen(
   const plans = getCompetitionPlansForAthlete(state, athleteId)
   const competitions = getPlannedCompetitions(state, plans)
   const nextId = getNextCompetitionPlan(plans)?.competitionId
-  const isRead = areStartsRead(state, athleteId)
+  const isRead = areCompetitionsLoaded(state, athleteId)
   const counts =
     isRead || competitions.length > 0
       ? `${competitions.length} соревнований · ${plans.length} планов старта`
@@ -64,7 +64,7 @@ export function renderCompetitionResultForm(
   plans: readonly CompetitionPlan[],
   isBusy = false,
 ): Markup | null {
-  const offered = findStartToReport(plans)
+  const offered = findCompetitionToReport(plans)
   if (!offered) return null
   const { athleteId, id: offeredId } = offered
   return html`<form class="card" data-competition-result-form="${athleteId}">
@@ -77,8 +77,8 @@ export function renderCompetitionResultForm(
       <label>Схваток<input name="matchesCount" ${numberInput(COMPETITION_RESULT_LIMITS.matchesCount)}></label>
       <label>Вес на взвешивании<input name="weightAtWeighIn" ${numberInput(COMPETITION_RESULT_LIMITS.weightAtWeighIn)}></label>
       <label>Вес после<input name="weightAfter" ${numberInput(COMPETITION_RESULT_LIMITS.weightAfter)}></label>
-      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3" maxlength="${LONGEST_RESULT_NOTE}"></textarea></label>
-      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3" maxlength="${LONGEST_RESULT_NOTE}"></textarea></label>
+      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
+      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
     </div>
     <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
   </form>`

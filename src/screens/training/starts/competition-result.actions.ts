@@ -1,8 +1,8 @@
 import { readOptionalNumber, readString } from '../../../lib/forms'
-import { readSaidFields } from '../../../lib/training/starts/result-parts'
-import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { getFilledFields } from '../../../lib/training/starts/result-parts'
+import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { loadQueue } from '../../../storage/local-store'
-import { withWaitingParts } from '../../../sync/waiting-parts'
+import { withPendingParts } from '../../../sync/waiting-parts'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 
@@ -21,9 +21,9 @@ export class CompetitionResultActions {
       app.update({ error: 'Укажите место, схватки, вес или заметку.', message: null })
       return
     }
-    const clearDraft = captureBoundFormDraft(form)
+    const clearDraft = createDraftCleanup(form)
     const { api, ownerId = null } = app.captureSignedInUser()
-    const payload = withWaitingParts(loadQueue(), entered, ownerId)
+    const payload = withPendingParts(loadQueue(), entered, ownerId)
     const submit = async (idempotencyKey: string) => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     }
@@ -33,7 +33,7 @@ export class CompetitionResultActions {
 
 /** A saved form is empty again, and the next press must not save that. */
 function isBlank({ competitionPlanId, ...result }: CompetitionResultPayload): boolean {
-  return Object.keys(readSaidFields(result)).length === 0
+  return Object.keys(getFilledFields(result)).length === 0
 }
 
 function readCompetitionResult(form: HTMLFormElement): CompetitionResultPayload {

@@ -8,7 +8,7 @@ import {
   stopDirectWatchSession,
   unpairDirectWatchDevice,
 } from '../../../integrations/direct-watch/plugin'
-import { isGiven } from '../../../lib/guards'
+import { isDefined } from '../../../lib/guards'
 import type { MobileApp } from '../../app/mobile-app'
 import { runWatchStep, type WatchStepEnd } from '../watch-step'
 import {
@@ -124,7 +124,7 @@ export class WatchDiagnosticsActions {
         ? {
             ...device,
             ...(bondState && { bondState }),
-            ...(isGiven(bondStateCode) && { bondStateCode }),
+            ...(isDefined(bondStateCode) && { bondStateCode }),
             ...(deviceName && { name: deviceName }),
           }
         : device,

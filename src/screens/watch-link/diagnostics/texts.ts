@@ -8,7 +8,7 @@ import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-wa
 import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
 import type { DirectWatchSyncServiceStatus } from '../../../integrations/direct-watch/service-records'
 import { formatDateTime } from '../../../lib/dates'
-import { isGiven } from '../../../lib/guards'
+import { isDefined } from '../../../lib/guards'
 
 type Fact = string | false | null | undefined | 0
 type StandardReading = NonNullable<DirectWatchInspection['standardReadings']>[number]
@@ -24,7 +24,7 @@ export function formatDirectWatchDeviceType(type: keyof typeof DEVICE_TYPES | nu
 }
 
 export function formatDirectWatchConnectable(isConnectable: boolean | null | undefined): string {
-  if (!isGiven(isConnectable)) return 'подключение неизвестно'
+  if (!isDefined(isConnectable)) return 'подключение неизвестно'
   return isConnectable ? 'можно подключаться' : 'не рекламирует подключение'
 }
 
@@ -80,7 +80,8 @@ export function formatDirectWatchReadingValue(reading: StandardReading): string 
   const { error, kind, numericValue, rawHex, status, textValue } = reading
   if (status === 'error') return error || 'ошибка чтения'
   if (status === 'not-readable') return 'есть, но чтение закрыто'
-  if (isGiven(numericValue)) return kind === 'battery' ? `${Math.round(numericValue)}%` : String(numericValue)
+  if (isDefined(numericValue))
+    return kind === 'battery' ? `${Math.round(numericValue)}%` : String(numericValue)
   return textValue || rawHex || 'прочитано'
 }
 
@@ -139,7 +140,7 @@ const PACKET_FACTS: readonly [field: keyof Packet, describe: (value: unknown, pa
   ['activityFileCount', value => `файлов активности ${value}`],
   [
     'activityChunkNumber',
-    (value, { activityChunkTotal: total }) => (isGiven(total) ? `часть файла ${value}/${total}` : ''),
+    (value, { activityChunkTotal: total }) => (isDefined(total) ? `часть файла ${value}/${total}` : ''),
   ],
   ['activityFileKind', value => String(value)],
   [
@@ -161,7 +162,7 @@ const PACKET_FACTS: readonly [field: keyof Packet, describe: (value: unknown, pa
 
 export function formatDirectWatchDecryptedPacketSummary(packet: Packet): string {
   const facts = PACKET_FACTS.map(([field, describe]) =>
-    isGiven(packet[field]) ? describe(packet[field], packet) : '',
+    isDefined(packet[field]) ? describe(packet[field], packet) : '',
   )
   const said = joinFacts(facts) || `${packet.byteLength ?? 0} байт`
   return `${said} · command ${formatCommand(packet)}`

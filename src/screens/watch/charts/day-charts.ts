@@ -4,7 +4,7 @@ import {
   buildAdaptiveHeartRateScale,
   buildWatchSampleScale,
 } from '../../../lib/device-health/charts/chart-scales'
-import { measureSamples, type WatchTimedPoint } from '../../../lib/device-health/charts/graph-samples'
+import { getSampleRange, type WatchTimedPoint } from '../../../lib/device-health/charts/graph-samples'
 import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workouts/workout-time'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { type MobileChartPayload, toChartPoints } from './chart-payloads'
@@ -74,7 +74,7 @@ function buildDayPayload(
   if (!bounds) return null
   const valid = getWatchSampleValidRange(metric)
   const points = buildWatchTimedPoints(samples, bounds, valid.lower, valid.upper)
-  const range = points.length > 1 ? measureSamples(points) : null
+  const range = points.length > 1 ? getSampleRange(points) : null
   if (!range) return null
   const { lower, upper } = buildScale(range.lowest, range.highest)
   return { ...LOOKS[metric], ...toChartPoints(points), average: range.mean, lower, upper }

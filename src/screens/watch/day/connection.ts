@@ -11,7 +11,7 @@ import {
   getWatchDisplaySyncedAt,
 } from '../../../lib/direct-watch/sync-time'
 import { getLatestIsoTimestamp } from '../../../lib/timestamp-utils'
-import { explainForeignPhone } from '../../../privacy/health-data-consent'
+import { explainOtherUsersPhone } from '../../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
@@ -43,7 +43,7 @@ export function describeWatchConnection(
   const resolved = formatWatchSourceResolutionLabel(watchSourceResolution)
   const source = summary ? `${formatWatchProviderLabel(summary)} · ${formatDateTime(syncedAt)}` : resolved
   // Nothing will appear of a team-mate's phone.
-  const updated = (!syncedAt && explainForeignPhone(healthDataConsent)) || describeUpdate(syncedAt)
+  const updated = (!syncedAt && explainOtherUsersPhone(healthDataConsent)) || describeUpdate(syncedAt)
   const kind = summary ? 'running' : 'setup'
 
   const isHealthConnect =

@@ -1,6 +1,6 @@
 /** The pulse of a day in a box of 100 by 44, to be stretched over a tile. */
 import { getLocalDayBounds } from '../../../lib/dates'
-import { limitDeviceWorkoutSamples, measureSamples } from '../../../lib/device-health/charts/graph-samples'
+import { getSampleRange, limitDeviceWorkoutSamples } from '../../../lib/device-health/charts/graph-samples'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { buildWatchTimedPoints, getWatchSampleValidRange } from '../charts/day-charts'
 
@@ -25,7 +25,7 @@ export function buildWatchHeartRateSparkline(
   const valid = getWatchSampleValidRange('pulse')
   const all = buildWatchTimedPoints(samples, bounds, valid.lower, valid.upper)
   const points = limitDeviceWorkoutSamples(all, MOST_POINTS)
-  const range = points.length > 1 ? measureSamples(points) : null
+  const range = points.length > 1 ? getSampleRange(points) : null
   if (!range) return null
 
   const { lower, upper } = getScale(range.lowest, range.highest)

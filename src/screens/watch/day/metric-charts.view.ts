@@ -1,7 +1,7 @@
 import type { WatchDetailMetric, WatchMetricTrendPoint } from '../../../lib/device-health/day/watch-metrics'
 import type { WatchPeriod } from '../../../lib/device-health/day/watch-periods'
 import { formatDurationHours } from '../../../lib/device-health/device-health-values'
-import { isGiven } from '../../../lib/guards'
+import { isDefined } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { isPositiveNumber } from '../../../lib/text'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
@@ -75,7 +75,7 @@ export function renderWatchDetailTrendChart(
   trend: readonly WatchMetricTrendPoint[],
   period: WatchPeriod,
 ): Markup {
-  const values = trend.map(({ value }) => value).filter(isGiven)
+  const values = trend.map(({ value }) => value).filter(isDefined)
   const bottom = Math.min(0, ...values)
   const range = Math.max(1, Math.max(1, ...values) - bottom)
   const getHeight = (value: number | null) =>

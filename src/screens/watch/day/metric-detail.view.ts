@@ -24,7 +24,7 @@ import {
   getWatchDetailPeriodDates,
   type WatchPeriod,
 } from '../../../lib/device-health/day/watch-periods'
-import { isGiven } from '../../../lib/guards'
+import { isDefined } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { formatCount } from '../../../lib/text'
 import { formatCalendarDayCountLabel } from '../../../lib/training/day/execution-texts'
@@ -119,7 +119,7 @@ function renderChart({ metric, period, samples, summary, trend }: MetricDetail):
 
 function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, trend }: MetricDetail): string {
   if (period !== 'day') {
-    const count = trend.filter(({ value }) => isGiven(value)).length
+    const count = trend.filter(({ value }) => isDefined(value)).length
     return `Данные: ${count}/${trend.length} ${formatCalendarDayCountLabel(trend.length)}. Пустые дни показаны серым.`
   }
   if (metric === 'pulse' && samples.length > 0) {

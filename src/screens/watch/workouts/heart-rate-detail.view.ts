@@ -1,13 +1,13 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/charts/chart-scales'
 import {
-  pickPointsToDraw,
+  reduceTimeSeries,
   splitAtGaps,
   type WatchTimedPoint,
 } from '../../../lib/device-health/charts/graph-samples'
 import {
   type DeviceWorkoutGraphSeries,
-  measureWorkoutSeries,
+  getSeriesRange,
 } from '../../../lib/device-health/charts/workout-graph-series'
 import {
   getEstimatedHeartRateMax,
@@ -15,7 +15,7 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
-import { remember } from '../../../lib/remember'
+import { memoize } from '../../../lib/remember'
 import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
@@ -55,8 +55,8 @@ export function renderDeviceWorkoutSeriesDetailGraph(
 }
 
 /** What an unchanged workout has drawn once is not drawn again: its series are the same records then. */
-const deviceWorkoutHeartRateDetailHtmlCache = remember((workout: DeviceWorkout) =>
-  remember((series: DeviceWorkoutGraphSeries) =>
+const deviceWorkoutHeartRateDetailHtmlCache = memoize((workout: DeviceWorkout) =>
+  memoize((series: DeviceWorkoutGraphSeries) =>
     renderDetail(buildDeviceWorkoutHeartRateDetailChart(series, workout), series),
   ),
 )
@@ -67,10 +67,10 @@ function buildDeviceWorkoutHeartRateDetailChart(
 ): DeviceWorkoutHeartRateDetailChart {
   const first = series.samples[0]?.sampledAt ?? 0
   const last = series.samples.at(-1)?.sampledAt ?? 0
-  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const { lowest, highest, mean } = getSeriesRange(series)
   return {
     count: series.everyPoint.values.length,
-    drawn: pickPointsToDraw(series.everyPoint),
+    drawn: reduceTimeSeries(series.everyPoint),
     lowest,
     highest,
     mean,

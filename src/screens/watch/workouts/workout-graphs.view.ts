@@ -6,7 +6,7 @@ import {
 import {
   buildDeviceWorkoutGraphSeries,
   type DeviceWorkoutGraphSeries,
-  measureWorkoutSeries,
+  getSeriesRange,
 } from '../../../lib/device-health/charts/workout-graph-series'
 import { getEstimatedHeartRateMax } from '../../../lib/device-health/workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workouts/workout-metrics'
@@ -47,7 +47,7 @@ export function renderDeviceWorkoutSeriesGraph(
   workout: DeviceWorkout,
 ): Markup {
   const { key, label, detail, valueLabel } = series
-  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const { lowest, highest, mean } = getSeriesRange(series)
   const isHeartRate = key === 'heartRate'
   const figures = isHeartRate
     ? 'ЧСС, уд/мин'
@@ -68,7 +68,7 @@ export function renderDeviceWorkoutSeriesGraph(
 
 function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWorkout): Markup {
   const { key, samples } = series
-  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const { lowest, highest, mean } = getSeriesRange(series)
   const { lower, upper } =
     key === 'heartRate'
       ? buildAdaptiveHeartRateScale(lowest, highest)
