@@ -1,5 +1,5 @@
-import { respondAfter } from './answers'
 import { createRecordedDay, loadOrInitWeekStart, type RecordedDay } from './health-days'
+import { respondAfter } from './responses'
 import type { PhoneMemory } from './secure-storage'
 
 export type HealthPermission = 'not asked' | 'granted' | 'half given' | 'refused'

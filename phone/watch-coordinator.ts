@@ -6,8 +6,8 @@ import type {
 } from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { createId } from '../src/lib/ids'
-import { respondAfter } from './answers'
 import type { Bluetooth } from './bluetooth'
+import { respondAfter } from './responses'
 import { syncWatch } from './watch-service'
 
 const MINUTE_MS = 60_000

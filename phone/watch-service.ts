@@ -2,7 +2,7 @@ import type { DirectWatchServiceSyncResult } from '../src/integrations/direct-wa
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, todayValue } from '../src/lib/dates'
 import type { Bluetooth } from './bluetooth'
-import { buildFileProbe } from './watch-reading'
+import { buildFileProbe } from './device-read'
 
 export interface ServiceSync {
   deviceId: string

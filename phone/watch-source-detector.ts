@@ -1,5 +1,5 @@
 import type { InstalledHealthApp, WatchCandidate } from '../src/types/watch-source'
-import { respondAfter } from './answers'
+import { respondAfter } from './responses'
 
 /** The simulated plugin that finds the watches and health apps of an Android phone. */
 export class WatchSourceDetector {

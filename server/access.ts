@@ -3,8 +3,8 @@ import { getCookie, setCookie } from 'hono/cookie'
 import type { MobileUser } from '../src/types/session'
 import type { AssignedPlan } from '../src/types/training'
 import { type Accounts, SESSION_DAYS } from './accounts'
+import { Refusal } from './http-error'
 import type { Records } from './records'
-import { Refusal } from './refusal'
 
 export const SESSION_COOKIE = 'kaldrin_session'
 

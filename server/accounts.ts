@@ -1,7 +1,7 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { MobileUser } from '../src/types/session'
 import type { DatabaseConnection } from './database'
-import { Refusal } from './refusal'
+import { Refusal } from './http-error'
 
 export const SESSION_DAYS = 90
 export const DAY_MS = 86_400_000

@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { addDays, normalizeDateValue } from '../src/lib/dates'
 import { isOneOf, isRecord } from '../src/lib/guards'
 import { isReportedIsoTimestamp } from '../src/lib/reported-time'
-import { Refusal } from './refusal'
+import { Refusal } from './http-error'
 
 const MAX_TEXT_LENGTH = 20_000
 /** A workout of 12 hours has up to 43,200 samples, one for every second. */

@@ -28,7 +28,7 @@ import type {
 } from '../src/types/training'
 import { DAY_MS } from './accounts'
 import type { DatabaseConnection } from './database'
-import { Refusal } from './refusal'
+import { Refusal } from './http-error'
 
 /** The kinds of stored records. */
 export interface RecordTypes {

@@ -4,7 +4,7 @@ import type {
   DiaryCompletion,
   DiaryRestrictionChange,
 } from '../../src/types/diary'
-import type { Texts, WorkoutType } from './session-recipe'
+import type { Texts, WorkoutType } from './session-template'
 
 /**
  * Replaces "{male|female}" by the ending for the athlete: "Не выспал{ся|ась}" (didn't get enough sleep)

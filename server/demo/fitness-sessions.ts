@@ -1,4 +1,4 @@
-import { coolDown, type SessionTemplate, warmUp } from './session-recipe'
+import { coolDown, type SessionTemplate, warmUp } from './session-template'
 
 export const legStrength: SessionTemplate = {
   name: 'Сила: ноги и хват',

@@ -1,4 +1,4 @@
-import { getWorkoutTotals } from '../../src/lib/device-health/workouts/one-training'
+import { getWorkoutTotals } from '../../src/lib/device-health/workouts/workout-records'
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
 import type { DaySamples, RecordTypes, ServerHealthSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
@@ -6,8 +6,8 @@ import type { AthleteDay } from './athlete-days'
 import { addMinutes, toTimestamp } from './calendar'
 import { type DemoAthlete, WATCHES, type Watch } from './people'
 import type { SeededRandom } from './random'
-import type { SessionOutcome, TrainedSession } from './session-course'
-import type { SessionTemplate, WorkoutType } from './session-recipe'
+import type { SessionOutcome, TrainedSession } from './session-outcome'
+import type { SessionTemplate, WorkoutType } from './session-template'
 
 /** Only the last days have samples for charts. Earlier days have a summary. */
 const DAYS_WITH_SAMPLES = 8

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { getVerifiedNutritionRecipeVersions } from '../../src/lib/nutrition/order/catalog-choice'
-import { normalizeNutritionRecipeCatalog } from '../../src/lib/nutrition/recipes/recipe-shapes'
+import { normalizeNutritionRecipeCatalog } from '../../src/lib/nutrition/recipes/recipe-type-guards'
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/safety/restriction-warnings'
 import { openDatabase } from '../database'
 import { listRecipes, withCatalogRecipes } from '../nutrition/recipe'

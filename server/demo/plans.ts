@@ -3,7 +3,7 @@ import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } f
 import { type DemoDay, getPhase, type Phase, toTimestamp } from './calendar'
 import { CUP_OFFSET } from './competitions'
 import { type Character, type DemoAthlete, HEAD_COACH, isInjured } from './people'
-import type { BlockTemplate, ExerciseTemplate, SessionTemplate } from './session-recipe'
+import type { BlockTemplate, ExerciseTemplate, SessionTemplate } from './session-template'
 import { findCancellationReason, findDayTemplate, listPlannedSessions } from './week'
 
 /** The athlete for whom a plan is written, the day and the training phase. */

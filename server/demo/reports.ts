@@ -14,14 +14,14 @@ import type {
   ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
-import { createExecutionResult, getExecutionResultId } from '../routes/execution-figures'
+import { createExecutionResult, getExecutionResultId } from '../routes/execution-values'
 import type { AthleteDay } from './athlete-days'
 import { addMinutes, toTimestamp } from './calendar'
 import { COACH_RESPONSES, inflect, SCRIPTED_REPORTS_YESTERDAY } from './diary-texts'
 import { ASSISTANT_COACH, type DemoAthlete, HEAD_COACH, isWoman } from './people'
 import type { SeededRandom } from './random'
-import { isYesterday, roundRpe, type SessionOutcome, type TrainedSession } from './session-course'
-import type { SessionTemplate } from './session-recipe'
+import { isYesterday, roundRpe, type SessionOutcome, type TrainedSession } from './session-outcome'
+import type { SessionTemplate } from './session-template'
 
 /** Only the reports of the last days contain values for single exercises. */
 const DAYS_WITH_EXERCISES = 28

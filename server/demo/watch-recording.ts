@@ -15,9 +15,9 @@ import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
 import { addMinutes, toTimestamp } from './calendar'
-import type { UnplannedWorkout } from './own-workouts'
 import { type DemoAthlete, WATCHES } from './people'
 import { SeededRandom } from './random'
+import type { UnplannedWorkout } from './unplanned-workouts'
 
 /**
  * Creates the record of a workout as the directly linked watch sends it, with samples and a summary by the

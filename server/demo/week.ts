@@ -1,7 +1,7 @@
 import { CUP_OFFSET, isCompetitionDay } from './competitions'
 import { legStrength, power, recovery, run } from './fitness-sessions'
 import { type DemoAthlete, isInjured } from './people'
-import type { SessionTemplate, Style } from './session-recipe'
+import type { SessionTemplate, Style } from './session-template'
 import { combinations, controlBouts, groundWork, sparring, standingTechnique } from './wrestling-sessions'
 
 interface DayTemplate {

@@ -5,7 +5,7 @@ import {
   type SessionTemplate,
   type Style,
   warmUp,
-} from './session-recipe'
+} from './session-template'
 
 const standing = {
   name: 'Техника в стойке',

@@ -13,8 +13,8 @@ import {
   MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
   MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
 } from '../../src/types/nutrition'
+import { Refusal } from '../http-error'
 import type { Input } from '../input'
-import { Refusal } from '../refusal'
 
 const MEAL_KINDS = Object.keys(NUTRITION_MEAL_KIND_LABELS) as NutritionMealKind[]
 

@@ -15,9 +15,9 @@ import type {
   NutritionRecipeVersion,
 } from '../../src/types/nutrition-recipe'
 import type { MobileUser } from '../../src/types/session'
+import { Refusal } from '../http-error'
 import type { Input } from '../input'
 import type { Records } from '../records'
-import { Refusal } from '../refusal'
 
 type Menu = NutritionOrderVersion['menu']
 

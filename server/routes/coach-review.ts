@@ -3,8 +3,8 @@ import { Hono } from 'hono'
 import { createId } from '../../src/lib/ids'
 import { type AuthenticatedEnv, requireCoach, requireCoachedAthleteId } from '../access'
 import { reviewDay } from '../day-review'
+import { Refusal } from '../http-error'
 import { readInput } from '../input'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 /** Lets coaches request and list automatic reviews of an athlete's day. */

@@ -1,9 +1,12 @@
 import { Hono } from 'hono'
-import { COMPETITION_RESULT_LIMITS, MAX_RESULT_NOTE_LENGTH } from '../../src/lib/training/starts/competitions'
-import { mergeResultParts } from '../../src/lib/training/starts/result-parts'
+import {
+  COMPETITION_RESULT_LIMITS,
+  MAX_RESULT_NOTE_LENGTH,
+} from '../../src/lib/training/competitions/competitions'
+import { mergeResultParts } from '../../src/lib/training/competitions/result-parts'
 import { type AuthenticatedEnv, readAthleteFilter, requireCoach } from '../access'
+import { Refusal } from '../http-error'
 import { readInput } from '../input'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 export function competitionRoutes({ records, respondIdempotently }: Server): Hono<AuthenticatedEnv> {

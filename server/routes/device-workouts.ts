@@ -1,7 +1,10 @@
 import { type Context, Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
-import { findStoredWorkoutDate } from '../../src/lib/device-health/workouts/filed-day'
-import { mergeWorkoutRecords, mergeWorkoutSamples } from '../../src/lib/device-health/workouts/one-training'
+import { findStoredWorkoutDate } from '../../src/lib/device-health/workouts/stored-workout-date'
+import {
+  mergeWorkoutRecords,
+  mergeWorkoutSamples,
+} from '../../src/lib/device-health/workouts/workout-records'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import {
@@ -10,9 +13,9 @@ import {
   requireAthletePlan,
   requireCoachedAthleteId,
 } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readDayRangeQuery, readInput } from '../input'
 import type { Records, ServerWorkout } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { createDeviceRecordId, RECENT_DAYS, readMeasurements, saveWithWorkoutTotals } from './device-health'
 

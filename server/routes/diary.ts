@@ -17,10 +17,10 @@ import {
   requireCoach,
   requireTeamAthleteId,
 } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readDayQuery, readInput } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 export function diaryRoutes(server: Server): Hono<AuthenticatedEnv> {

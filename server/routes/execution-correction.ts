@@ -6,9 +6,9 @@ import type {
   ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
+import { Refusal } from '../http-error'
 import type { Input } from '../input'
-import { Refusal } from '../refusal'
-import { createExerciseResults, readActualValues } from './execution-figures'
+import { createExerciseResults, readActualValues } from './execution-values'
 
 const VALUE_FIELDS: readonly (keyof ActualValues)[] = [
   'durationMinutes',

@@ -17,10 +17,10 @@ import {
   requireAthletePlan,
   requireCoachedAthleteId,
 } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readDayQuery, readInput } from '../input'
 import { notifyCoaches } from '../notify'
 import { requireCurrentVersion } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { correctExecution } from './execution-correction'
 import {
@@ -28,7 +28,7 @@ import {
   getExecutionResultId,
   readActualValues,
   readExerciseValues,
-} from './execution-figures'
+} from './execution-values'
 
 export function executionRoutes(server: Server): Hono<AuthenticatedEnv> {
   const { records, respondIdempotently } = server

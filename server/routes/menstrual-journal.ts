@@ -7,9 +7,9 @@ import type {
   MenstrualJournalState,
 } from '../../src/types/menstrual-journal'
 import { type AuthenticatedEnv, requireAthleteId, requireCoachedAthleteId } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readInput } from '../input'
 import { type Records, requireCurrentVersion } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 const IMPACTS: readonly MenstrualImpact[] = ['unknown', 'none', 'mild', 'moderate', 'severe']

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import { isUuid } from '../../src/lib/ids'
 import type { AuthenticatedEnv } from '../access'
+import { Refusal } from '../http-error'
 import { readInput } from '../input'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 export function notificationRoutes({ records }: Server): Hono<AuthenticatedEnv> {

@@ -6,9 +6,9 @@ import {
 } from '../../src/lib/training/plans/session-cancellation'
 import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
 import { type AuthenticatedEnv, readAthleteFilter, requireCoach } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readDayQuery, readInput } from '../input'
 import { type Records, requireCurrentVersion } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { deleteUnacknowledgedChanges, saveAndNotifyPrescriptionChange } from './prescription-changes'
 

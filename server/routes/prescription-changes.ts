@@ -3,10 +3,10 @@ import { createId } from '../../src/lib/ids'
 import type { MobileUser } from '../../src/types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import { type AuthenticatedEnv, readAthleteFilter, requireAthleteId } from '../access'
+import { Refusal } from '../http-error'
 import { readDayRangeQuery } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 const DAYS_IN_FEED = 30

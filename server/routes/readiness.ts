@@ -2,10 +2,10 @@ import { type Context, Hono } from 'hono'
 import { isReportedIsoTimestamp } from '../../src/lib/reported-time'
 import type { ReadinessAnswers, ReadinessEntry, ReadinessObservationContext } from '../../src/types/readiness'
 import { type AuthenticatedEnv, requireAthleteId, requireCoachedAthleteId } from '../access'
+import { Refusal } from '../http-error'
 import { type Input, readDayQuery, readInput } from '../input'
 import { adaptPlan } from '../plan-adaptation'
 import { createReadinessEntry, getReadinessEntryId } from '../readiness-entry'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 /** The longest period that the readiness charts can show, in days. */

@@ -1,6 +1,5 @@
 import type { DeviceHealthSample } from '../types/device-health'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
-import { readList } from './answers'
 import {
   type AppDataContext,
   loadDeviceWorkouts,
@@ -10,8 +9,9 @@ import {
   resolveAll,
   startCommonRequests,
 } from './app-data-reads'
-import { selectResultsOfDay } from './asked-days'
 import { withQuery } from './paths'
+import { selectResultsOfDay } from './requested-days'
+import { readList } from './responses'
 
 const DEVICE_HEALTH_SAMPLE_METRICS = ['heart_rate', 'oxygen_saturation', 'stress']
 

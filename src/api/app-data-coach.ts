@@ -2,7 +2,6 @@ import type { CoachAthlete } from '../types/coach-review'
 import type { DeviceHealthDailySummary } from '../types/device-health'
 import type { ReadinessEntry } from '../types/readiness'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
-import { readList } from './answers'
 import {
   type AppDataContext,
   type LoadedWorkouts,
@@ -12,8 +11,9 @@ import {
   resolveAll,
   startCommonRequests,
 } from './app-data-reads'
-import { shouldRequestReadinessDate } from './asked-days'
 import { path, withQuery } from './paths'
+import { shouldRequestReadinessDate } from './requested-days'
+import { readList } from './responses'
 
 /**
  * Loads the data of a coach. The requests for each athlete follow when the plans and the list of athletes

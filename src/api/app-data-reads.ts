@@ -5,10 +5,10 @@ import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import type { AdaptedPlan, AssignedPlan } from '../types/training'
 import { loadMissingPlansOfToday } from './active-plans'
-import { readList, readOptionalList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
 import { adaptedPlanPath, withQuery } from './paths'
 import { isAccessRefusal } from './request'
+import { readList, readOptionalList, readPlans, readRecord } from './responses'
 
 /** The parameters and the state of one load of all data. */
 export interface AppDataContext {

@@ -1,13 +1,13 @@
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, DataLoadScope } from '../types/snapshot'
 import type { PrescriptionChange } from '../types/training'
-import { readList } from './answers'
 import { loadAthleteFields } from './app-data-athlete'
 import { loadCoachFields } from './app-data-coach'
 import { type AppDataContext, toMobileNutritionLoadResult } from './app-data-reads'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal, MobileApiError } from './request'
+import { readList } from './responses'
 
 /**
  * Loads everything that a user sees on a day, except the plan history. Fields that could not be loaded are

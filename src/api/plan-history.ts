@@ -2,10 +2,10 @@ import { isRecord } from '../lib/guards'
 import type { UserRole } from '../types/session'
 import type { AssignedPlanHistoryPage, AssignedPlanHistoryPageInfo } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
-import { keepTodaysPlanActive, readList } from './answers'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { MobileApiError } from './request'
+import { keepTodaysPlanActive, readList } from './responses'
 
 const PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100

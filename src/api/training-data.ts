@@ -15,11 +15,11 @@ import type {
   PrescriptionChange,
 } from '../types/training'
 import { loadMissingPlansOfToday } from './active-plans'
-import { readList, readPlans, readRecord } from './answers'
-import { selectResultsOfDay, shouldRequestReadinessDate } from './asked-days'
 import type { MobileApiClient } from './client'
 import { adaptedPlanPath, path, withQuery } from './paths'
 import { createExpectedAthleteHeader, isAccessRefusal, MobileApiError } from './request'
+import { selectResultsOfDay, shouldRequestReadinessDate } from './requested-days'
+import { readList, readPlans, readRecord } from './responses'
 
 export const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
   'plans',

@@ -1,7 +1,7 @@
 import { isRecord } from '../lib/guards'
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
 import type { KeyValueStore } from './json-records'
-import { saveWithPriority } from './store-first'
+import { saveWithPriority } from './save-with-cleanup'
 
 export const FORM_DRAFT_MEMORY_WARNING =
   'Черновик только в памяти приложения — не сохранён на телефоне. Не закрывайте и не перезапускайте приложение; освободите место.'

@@ -10,10 +10,10 @@ import {
 import { deleteDirectWatchFileContents } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
 import { isFromLinkedWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
+import { packQueuedSamples, withoutRereadableSamples } from './queued-samples'
+import { saveWithPriority, trySave } from './save-with-cleanup'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { loadSignedInUserId, readUser, SESSION_KEY } from './signed-in-user'
-import { saveWithPriority, trySave } from './store-first'
-import { packQueuedSamples, withoutRereadableSamples } from './waiting-points'
 
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 

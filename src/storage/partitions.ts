@@ -1,6 +1,6 @@
 /** Functions for merging loaded data into the snapshot. A load replaces only the records that it covers. */
 import { todayValue } from '../lib/dates'
-import { memoize } from '../lib/remember'
+import { memoize } from '../lib/memoize'
 import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'

@@ -1,7 +1,7 @@
 import { isRecord } from '../lib/guards'
 import type { BaseRecord, PendingSyncAction } from '../types/sync'
 import { type KeyValueStore, readJson, tryToStore, writeJson } from './json-records'
-import { withoutRereadableSamples } from './waiting-points'
+import { withoutRereadableSamples } from './queued-samples'
 
 export const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../../tests/records'
-import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/unread-workouts'
+import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/missing-workouts'
 import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthSample } from '../types/device-health'
 import type { NutritionDay } from '../types/nutrition'

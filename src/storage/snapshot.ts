@@ -1,6 +1,6 @@
 import { compareText } from '../lib/compare-text'
 import { addDays, todayValue } from '../lib/dates'
-import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/unread-workouts'
+import { areWorkoutsMissing, markWorkoutsMissing } from '../lib/device-health/day/missing-workouts'
 import {
   takeNewestDeviceHealthSamples,
   takeNewestDeviceWorkouts,
@@ -14,8 +14,8 @@ import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
 import { getCoverageOfRemainingTeam, getLoadCoverage } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
-import { filterEntries, removeInvalidRecords } from './sound-snapshot'
-import { pickMissingSamplesMark } from './waiting-points'
+import { pickMissingSamplesMark } from './queued-samples'
+import { filterEntries, removeInvalidRecords } from './valid-snapshot'
 
 const MAX_REVIEWS = 300
 const MAX_STORED_SAMPLES = 6000

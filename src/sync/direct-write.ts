@@ -1,15 +1,15 @@
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { enqueueActions } from './queue-changes'
-import { runAfterQueuedWrite } from './record-turns'
-import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
 import {
   deleteDeliveredWrites,
   deleteInFlightWrites,
   loadInFlightWrites,
   storeInFlightWrites,
-} from './under-way'
+} from './in-flight-writes'
+import { enqueueActions } from './queue-changes'
+import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
+import { runAfterQueuedWrite } from './write-locks'
 
 /**
  * Sends a write without adding it to the queue. If the server accepts it, removes older writes from the queue

@@ -7,6 +7,7 @@ import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { queueInterruptedWrites, sendDirectly } from './direct-write'
 import { flushSyncQueue, type SyncFlushOptions } from './flush'
+import { storeInFlightWrites } from './in-flight-writes'
 import { createPendingAction } from './pending-action'
 import {
   coalescePendingSyncActions,
@@ -15,7 +16,6 @@ import {
   enqueueActions,
   retryQueuedAction,
 } from './queue-changes'
-import { storeInFlightWrites } from './under-way'
 
 const NOW = Date.parse('2026-03-11T08:00:00Z')
 

@@ -2,13 +2,13 @@ import { canSubmitSyncAction } from '../lib/permissions'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
+import { deleteInFlightWrites } from './in-flight-writes'
 import {
   getHealthSyncQueueIdentity,
   isOlderThan,
   isSupersededBy,
   listWritesDecidedTogether,
 } from './related-writes'
-import { deleteInFlightWrites } from './under-way'
 
 /** Adds a write to the stored queue and returns the new queue. Throws if the storage is full. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {

@@ -4,9 +4,9 @@
  * that must be sent in their order, such as the reports of one training session.
  */
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { isContactStop } from '../lib/diary/read-pain'
+import { isContactStop } from '../lib/diary/reported-restriction'
 import { isRecord } from '../lib/guards'
-import { isCoveredByLaterPart } from '../lib/training/starts/result-parts'
+import { isCoveredByLaterPart } from '../lib/training/competitions/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isFromLinkedWatch } from '../storage/queued-action'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'

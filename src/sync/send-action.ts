@@ -9,13 +9,13 @@ import {
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { type HealthWritePermission, isHealthDataSyncAction } from '../privacy/health-data-consent'
-import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
-import { unpackQueuedSamples } from '../storage/waiting-points'
+import { unpackQueuedSamples } from '../storage/queued-samples'
+import { isDiaryEntry, isReadinessEntry } from '../storage/valid-snapshot'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
-import { trackQueuedWrite } from './record-turns'
 import { getLockKey } from './related-writes'
+import { trackQueuedWrite } from './write-locks'
 
 /** What one flush has done with a write. */
 export interface WriteOutcome {

@@ -351,7 +351,7 @@ async function loadModules() {
     ...(await import('../../src/sync/flush')),
     ...(await import('../../src/sync/pending-action')),
     ...(await import('../../src/sync/queue-changes')),
-    ...(await import('../../src/sync/replaced-records')),
+    ...(await import('../../src/sync/base-records')),
   }
 }
 

@@ -1,4 +1,4 @@
-import { buildFileProbe } from '../../phone/watch-reading'
+import { buildFileProbe } from '../../phone/device-read'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { buildDirectWatchDailySyncPayload } from '../../src/integrations/direct-watch/day-payload'
 import { collectDirectWatchProbeEntryDates } from '../../src/integrations/direct-watch/inventory'

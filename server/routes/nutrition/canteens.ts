@@ -5,8 +5,8 @@ import type { NutritionInvitationReceipt } from '../../../src/types/nutrition'
 import type { MobileUser } from '../../../src/types/session'
 import { type AuthenticatedEnv, requireCoach, setSessionCookie } from '../../access'
 import { hashPassword, hashToken } from '../../accounts'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const HOUR_MS = 3_600_000

@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { type AuthenticatedEnv, requireAthleteId } from '../../access'
+import { Refusal } from '../../http-error'
 import { readInput } from '../../input'
 import { findMealProgress, findVersion } from '../../nutrition/order'
 import { requireCurrentVersion } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const INTAKES = ['full', 'partial', 'none'] as const

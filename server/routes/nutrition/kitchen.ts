@@ -1,10 +1,10 @@
 import { type Context, Hono } from 'hono'
 import { type AuthenticatedEnv, requireOwnCanteenId } from '../../access'
+import { Refusal } from '../../http-error'
 import { readInput } from '../../input'
 import { findMealProgress, findVersion, withVersionStatus } from '../../nutrition/order'
 import { requireVerifiedRecipes } from '../../nutrition/recipe'
 import { type Records, requireCurrentVersion, type ServerOrder } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 /**

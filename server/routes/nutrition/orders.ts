@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono'
 import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/order/version-ready'
 import type { MobileUser } from '../../../src/types/session'
 import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
 import {
   createEmptyOrder,
@@ -12,7 +13,6 @@ import {
 } from '../../nutrition/order'
 import { requireVerifiedRecipes } from '../../nutrition/recipe'
 import { type Records, requireCurrentVersion, type ServerOrder } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 /** Lets coaches write and change the menu of an athlete and send it to the canteen. */

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { type AuthenticatedEnv, readAthleteFilter } from '../../access'
-import { Refusal } from '../../refusal'
+import { Refusal } from '../../http-error'
 import type { Server } from '../../server'
 import { listWeekDatesOrThrow } from './week'
 

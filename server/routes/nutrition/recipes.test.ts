@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { isNutritionRecipeSelectionSnapshot } from '../../../src/lib/nutrition/recipes/recipe-selection'
-import { normalizeNutritionRecipeCatalog } from '../../../src/lib/nutrition/recipes/recipe-shapes'
+import { normalizeNutritionRecipeCatalog } from '../../../src/lib/nutrition/recipes/recipe-type-guards'
 import { createRecipeVersion } from '../../../tests/recipes'
 import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from '../../../tests/team-at-table'
 

@@ -14,10 +14,10 @@ import type {
 } from '../../../src/types/nutrition-recipe'
 import type { MobileUser } from '../../../src/types/session'
 import { type AuthenticatedEnv, requireCoach, requireOwnCanteenId } from '../../access'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
 import { createRecipeVersion, getCoachRole, listRecipes, readRecipeContent } from '../../nutrition/recipe'
 import { type Records, requireCurrentVersion } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const CATALOG = '/nutrition/canteens/:canteenId/recipes'

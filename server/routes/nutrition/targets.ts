@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import { NUTRITION_RECIPE_NUTRIENT_MAXIMUMS } from '../../../src/lib/nutrition/nutrients'
 import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
-import { hasLocalMaximumDecimals } from '../../../src/lib/nutrition/shapes'
+import { hasLocalMaximumDecimals } from '../../../src/lib/nutrition/type-guards'
 import {
   NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
   NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,
@@ -13,9 +13,9 @@ import type {
   NutritionReferenceBodyMass,
 } from '../../../src/types/nutrition'
 import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
 import { type Records, requireCurrentVersion, type ServerTarget } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const DAY_CONTEXTS = NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.map(({ value }) => value)

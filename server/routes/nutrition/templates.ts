@@ -2,10 +2,10 @@ import { Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
 import { type AuthenticatedEnv, requireCoach } from '../../access'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
 import { readTemplateMenu } from '../../nutrition/menu'
 import type { ServerWeekTemplate } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const MAX_DAY_OFFSET = 6

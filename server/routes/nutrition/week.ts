@@ -2,10 +2,10 @@ import { Hono } from 'hono'
 import { nutritionWeekDates } from '../../../src/lib/nutrition/week/week'
 import type { MobileUser } from '../../../src/types/session'
 import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
+import { Refusal } from '../../http-error'
 import { type Input, readInput } from '../../input'
 import { createEmptyOrder, findOrderByKey, findVersion, saveNextOrderVersion } from '../../nutrition/order'
 import type { Records, ServerOrder } from '../../records'
-import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 /** Identifies the menus of seven days for one athlete at one canteen. */

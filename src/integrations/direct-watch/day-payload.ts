@@ -1,15 +1,16 @@
-import { getWorkoutTotals } from '../../lib/device-health/workouts/one-training'
+import { getWorkoutTotals } from '../../lib/device-health/workouts/workout-records'
 import { isDefined } from '../../lib/guards'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import { collectDirectWatchAckFileIds } from './complete-files'
+import { buildDirectWatchSamples } from './day-samples'
 import {
   aggregateDirectWatchSamples,
   buildDirectWatchHeartRateSummary,
   buildDirectWatchOxygenSummary,
   type DirectWatchSampleStats,
   getDirectWatchRestingHeartRateSource,
-} from './day-figures'
-import { buildDirectWatchSamples } from './day-samples'
+} from './day-values'
 import { getDirectWatchSleepEntryDate, isDirectWatchActivityOfDay } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
@@ -21,7 +22,6 @@ import {
 import type { DirectWatchProbeResult } from './result-records'
 import { buildDirectWatchSleepSummary } from './sleep-summary'
 import { maxDirectWatchNumber } from './values'
-import { collectDirectWatchAckFileIds } from './whole-files'
 import { buildDirectWatchProbeRequestMetadata } from './workout-files'
 import {
   buildDirectWatchDeviceWorkouts,

@@ -4,7 +4,7 @@ import {
 } from '../../lib/direct-watch/file-dates'
 import { isDefined } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
-import { memoize } from '../../lib/remember'
+import { memoize } from '../../lib/memoize'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,

@@ -1,6 +1,7 @@
 import { isRecord } from '../../lib/guards'
 import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
 import { shellPlugin } from '../shell'
+import { removePreviousOwnersRecords } from './current-owner-files'
 import {
   type DirectWatchDevice,
   normalizeDirectWatchDevice,
@@ -9,7 +10,6 @@ import {
   normalizeDirectWatchSessionPacket,
   normalizeDirectWatchSessionStatus,
 } from './device-records'
-import { removePreviousOwnersRecords } from './own-files'
 import {
   type DirectWatchBackgroundSyncResult,
   type DirectWatchProbeResult,

@@ -9,7 +9,7 @@ import {
   isEntryDelivered,
   isSameDirectWatch,
   listAcknowledgements,
-} from './files-to-forget'
+} from './files-to-acknowledge'
 import { getDirectWatchFileKey } from './packets'
 import {
   createDirectWatchRawCacheEntry,
@@ -17,7 +17,7 @@ import {
   normalizeDirectWatchRawCacheEntry,
   withPreviousDeliveryState,
 } from './raw-cache-entry'
-import { removeFileContent, removeOldEntries } from './raw-cache-room'
+import { removeFileContent, removeOldEntries } from './raw-cache-size'
 import type { DirectWatchProbeResult } from './result-records'
 import { normalizeString } from './values'
 

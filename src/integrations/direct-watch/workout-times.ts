@@ -1,5 +1,5 @@
 import { isDefined } from '../../lib/guards'
-import { memoize } from '../../lib/remember'
+import { memoize } from '../../lib/memoize'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'

@@ -1,9 +1,9 @@
 import { compareText } from '../../lib/compare-text'
-import { MAX_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
 import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
 } from '../../lib/device-health/workouts/workout-profiles'
+import { MAX_WORKOUT_MINUTES } from '../../lib/device-health/workouts/workout-records'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import { isDefined } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'

@@ -10,10 +10,10 @@ import {
   hasAcknowledgedCoachResponse,
 } from '../diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
-import { isPainReadByCoach } from '../diary/read-pain'
+import { isPainReadByCoach } from '../diary/reported-restriction'
 import { groupBy, uniqueById } from '../lists'
-import { memoize, memoizeVariants } from '../remember'
-import { getSessionExecution, type SessionExecution } from '../training/day/block-facts'
+import { memoize, memoizeVariants } from '../memoize'
+import { getSessionExecution, type SessionExecution } from '../training/day/block-executions'
 import { listReports, readReportedDiary } from '../training/report/session-notes'
 import { listStoredPlans } from '../training/training-records'
 

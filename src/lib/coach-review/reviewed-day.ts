@@ -4,7 +4,7 @@ import type {
   CoachDayAiAnalysisContext,
 } from '../../types/coach-review'
 import { isRecord } from '../guards'
-import { memoize } from '../remember'
+import { memoize } from '../memoize'
 import { parseReportedPains } from './reported-pain'
 
 /**

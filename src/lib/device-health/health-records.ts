@@ -16,7 +16,7 @@ import { isDefined, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
 import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
-import { MAX_WORKOUT_MINUTES } from './workouts/one-training'
+import { MAX_WORKOUT_MINUTES } from './workouts/workout-records'
 
 /** The health store from which the records were read. */
 export interface HealthStore {

@@ -3,7 +3,7 @@ import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult, ExerciseResult } from '../../types/training'
 import { compareText } from '../compare-text'
 import { groupBy } from '../lists'
-import { memoize } from '../remember'
+import { memoize } from '../memoize'
 
 export interface HasExecutionResults {
   data: Pick<MobileDataSnapshot, 'executionResults'>

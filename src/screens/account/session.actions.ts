@@ -11,7 +11,7 @@ import { clearSession, loadSession, saveSelectedAthleteId, saveSession } from '.
 import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
 import { clearRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
-import { deleteAllUnsavedFormInput } from '../../storage/nutrition/typed-forms'
+import { deleteAllUnsavedFormInput } from '../../storage/nutrition/unsaved-forms'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
 import { loadSignedInUserId, readUser } from '../../storage/signed-in-user'
 import { createEmptySnapshot } from '../../storage/snapshot'

@@ -2,7 +2,7 @@ import { blurActiveControl } from '../../lib/forms'
 import { getDefaultScreenForRole } from '../../lib/selection'
 import { findOpenReport } from '../coach-review/open-report'
 import type { AppState } from '../common/state'
-import { KeyboardPlace } from './keyboard-place'
+import { KeyboardPlace } from './focus-position'
 import type { MobileApp } from './mobile-app'
 import { focusScreenStart } from './screen-start'
 

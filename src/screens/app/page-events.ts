@@ -2,7 +2,7 @@ import { todayValue } from '../../lib/dates'
 import { bindNumberFieldValidation } from '../../lib/number-fields'
 import { storeMemoryFormDrafts } from '../../storage/form-drafts'
 import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
-import { followControlsInUse } from './keyboard-place'
+import { followControlsInUse } from './focus-position'
 import type { MobileApp } from './mobile-app'
 
 /** What happens to the page as a whole; the controls on it are bound after each render. */

@@ -1,4 +1,4 @@
-import { centreInStrip } from '../common/centre'
+import { centreInStrip } from '../common/center-in-strip'
 
 /** After a change of tab, keyboards and screen readers go on where the new screen begins. */
 export function focusScreenStart(root: HTMLElement): void {

@@ -1,4 +1,4 @@
-import { hasFormChanges } from '../common/kept-parts'
+import { hasFormChanges } from '../common/element-state'
 import { capturePlanSessionActions } from '../training/plans/plans-view-memory'
 import type { MobileApp } from './mobile-app'
 

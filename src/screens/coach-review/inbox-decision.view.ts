@@ -2,7 +2,7 @@ import type { CoachAnswer, CoachDiaryInboxSignal } from '../../lib/coach-review/
 import { formatDateTime } from '../../lib/dates'
 import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
-import { isPainReadByCoach, serializeRestriction } from '../../lib/diary/read-pain'
+import { isPainReadByCoach, serializeRestriction } from '../../lib/diary/reported-restriction'
 import { html, type Markup } from '../../lib/markup'
 import type { AthleteSessionDiary } from '../../types/diary'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'

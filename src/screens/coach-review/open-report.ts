@@ -4,7 +4,7 @@ import {
   type InboxState,
 } from '../../lib/coach-review/inbox'
 import { groupBy } from '../../lib/lists'
-import { memoize } from '../../lib/remember'
+import { memoize } from '../../lib/memoize'
 import type { AppState } from '../common/state'
 
 type DayState = InboxState & Pick<AppState, 'coachDiaryInboxSignalId' | 'selectedDayDate'>

@@ -12,8 +12,8 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../lib/training/day/coach-day-data'
-import { getPlansOfDay } from '../../lib/training/day/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
+import { getPlansOfDay } from '../../lib/training/day/execution-totals'
 import {
   DAY_DATA_KINDS,
   type DayDataKind,
@@ -25,8 +25,8 @@ import type { ReadinessStatus } from '../../types/readiness'
 import type { CoachDayStatus, CoachDaySummary } from '../../types/training-day'
 import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
+import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
-import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../common/unread.view'
 
 const LIST_ID = 'coach-team-priority-list'
 /** The coach's own task is no reason to open an athlete's day. */

@@ -1,7 +1,7 @@
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { addDays, formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { memoize } from '../../lib/remember'
+import { memoize } from '../../lib/memoize'
 import { getCoachSelectableDayOptions } from '../../lib/training/day/coach-day-options'
 import type { AppState } from './state'
 

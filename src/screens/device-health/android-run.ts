@@ -1,4 +1,4 @@
-import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/own-files'
+import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/current-owner-files'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import {
   readHealthConnectDailySummary,

@@ -11,13 +11,13 @@ import {
   upsertDeviceWorkouts,
 } from '../../lib/device-health/merge/device-health-upserts'
 import { recalculateWorkoutTotals } from '../../lib/device-health/workouts/device-workout-display'
-import { prepareSamplesForSending } from '../../lib/device-health/workouts/sent-points'
+import { prepareSamplesForSending } from '../../lib/device-health/workouts/samples-for-sending'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workouts/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { groupBy } from '../../lib/lists'
 import { isCoachRole } from '../../lib/selection'
-import { filterValid } from '../../storage/sound-fields'
-import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/sound-snapshot'
+import { filterValid } from '../../storage/valid-fields'
+import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/valid-snapshot'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,

@@ -1,12 +1,12 @@
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import { PluginTimeout } from '../../integrations/plugin-call'
-import { findDaysToReadAgain } from '../../lib/device-health/day/open-days'
-import { areWorkoutsMissing } from '../../lib/device-health/day/unread-workouts'
+import { findDaysToReadAgain } from '../../lib/device-health/day/days-to-read-again'
+import { areWorkoutsMissing } from '../../lib/device-health/day/missing-workouts'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
 import { withFullStop } from '../../lib/text'
 import { isExcludedDay } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
-import { areWorkoutSamplesMissing } from '../../storage/waiting-points'
+import { areWorkoutSamplesMissing } from '../../storage/queued-samples'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,

@@ -1,6 +1,6 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
-import { markWorkoutsMissing } from '../../lib/device-health/day/unread-workouts'
-import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/filed-day'
+import { markWorkoutsMissing } from '../../lib/device-health/day/missing-workouts'
+import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/stored-workout-date'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,

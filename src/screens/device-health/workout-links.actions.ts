@@ -7,7 +7,7 @@ import {
 import { getDeviceWorkoutLinkGroupForTarget } from '../../lib/device-health/workouts/device-workout-links'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
-import { isWorkoutLink } from '../../storage/sound-snapshot'
+import { isWorkoutLink } from '../../storage/valid-snapshot'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
 import { beginConfirmedWrite, type ConfirmedWrite, describeSubject } from '../common/confirmed-write'

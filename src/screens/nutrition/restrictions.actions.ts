@@ -18,7 +18,7 @@ import {
 } from '../../lib/nutrition/safety/known-restrictions'
 import { describeNewRestrictions, listSendingQuestions } from '../../lib/nutrition/safety/sending-questions'
 import { getNutritionWeekStart } from '../../lib/nutrition/week/week'
-import { readNutritionWeek } from '../../lib/nutrition/week/week-answers'
+import { readNutritionWeek } from '../../lib/nutrition/week/week-responses'
 import { addRestrictionAnswers, loadRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'

@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { centreInStrip } from '../common/centre'
+import { centreInStrip } from '../common/center-in-strip'
 import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 
 /** The way from one view of the nutrition screen to another. */

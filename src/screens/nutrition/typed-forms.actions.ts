@@ -6,9 +6,9 @@ import {
   listUnsavedForms,
   loadUnsavedFormInput,
   saveUnsavedFormInput,
-} from '../../storage/nutrition/typed-forms'
+} from '../../storage/nutrition/unsaved-forms'
 import type { MobileApp } from '../app/mobile-app'
-import { readTypedForm, restoreTypedForm } from '../common/kept-parts'
+import { readTypedForm, restoreTypedForm } from '../common/element-state'
 
 /** What is typed and not saved: on the phone at every keystroke, for its owner. */
 export class TypedFormActions {

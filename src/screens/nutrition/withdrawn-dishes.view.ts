@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import { getCurrentNutritionOrderVersion } from '../../lib/nutrition/day/day-rules'
 import { readNutritionOrderVersion } from '../../lib/nutrition/order/order-version'
-import { listDishesWithRetiredRecipe } from '../../lib/nutrition/recipes/withdrawn-dishes'
+import { listDishesWithRetiredRecipe } from '../../lib/nutrition/recipes/retired-recipes'
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionUiState } from './nutrition-ui'
 

@@ -13,7 +13,7 @@ import { getHealthWritePermission, isHealthDataSyncAction } from '../../privacy/
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
-import { isExecutionResult } from '../../storage/sound-snapshot'
+import { isExecutionResult } from '../../storage/valid-snapshot'
 import { flushSyncQueue } from '../../sync/flush'
 import {
   getEarliestPendingHealthQueueAttempt,

@@ -9,8 +9,8 @@ import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-draft
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { scrollToOpenSession } from '../common/open-session'
 import { chooseReadinessDate } from '../common/readiness-date'
+import { scrollToOpenSession } from '../common/scroll-to-session'
 import type { AppState } from '../common/state'
 import { createDrafts, findNewerDrafts, type RestoredDraft } from './queued-draft'
 

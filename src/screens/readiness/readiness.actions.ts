@@ -14,12 +14,12 @@ import {
 import { createDraftCleanup, setDraftBaseVersion } from '../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { loadQueue } from '../../storage/local-store'
-import { isReadinessEntry } from '../../storage/sound-snapshot'
-import { findPendingReadiness } from '../../sync/waiting-readiness'
+import { isReadinessEntry } from '../../storage/valid-snapshot'
+import { findPendingReadiness } from '../../sync/pending-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
-import { leadTo } from '../common/lead-to'
 import { chooseReadinessDate } from '../common/readiness-date'
+import { leadTo } from '../common/scroll-to'
 import { canAnswerDay, getChosenReadinessDate, getShownReadinessDate } from './shown-day'
 
 export class ReadinessActions {

@@ -4,8 +4,8 @@ import { onDateSelected, onEach, onFirst, onSubmit } from '../../lib/hooks'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
-import { leadTo } from '../common/lead-to'
 import { chooseReadinessDate } from '../common/readiness-date'
+import { leadTo } from '../common/scroll-to'
 
 /** The questionnaire of the morning; a day that has yet to be read has none. */
 export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {

@@ -3,7 +3,7 @@ import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isDayLoaded } from '../../lib/training/day-coverage'
 import { findLatestFormDraftDay, loadFormDraft } from '../../storage/form-drafts'
-import { findPendingReadiness } from '../../sync/waiting-readiness'
+import { findPendingReadiness } from '../../sync/pending-readiness'
 import type { AppState } from '../common/state'
 
 type Choice = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>

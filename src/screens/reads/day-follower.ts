@@ -1,6 +1,6 @@
 import { isJustPastMidnight, todayValue } from '../../lib/dates'
 import type { MobileApp } from '../app/mobile-app'
-import { hasFormChanges } from '../common/kept-parts'
+import { hasFormChanges } from '../common/element-state'
 
 /**
  * Takes a page that stays open for days over to the next one. What was today when it was shown moves on with the date,

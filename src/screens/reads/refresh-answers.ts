@@ -1,6 +1,6 @@
-import { readRecord } from '../../api/answers'
 import type { MobileApiClient } from '../../api/client'
 import { MobileApiError } from '../../api/request'
+import { readRecord } from '../../api/responses'
 import { isCoachRole } from '../../lib/selection'
 import type { AccountDeletionRequest, MobileUser } from '../../types/session'
 import type { AppDataLoadResult } from '../../types/snapshot'

@@ -15,8 +15,8 @@ import type {
   TrainingPlanMode,
 } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
+import { describeUnread } from '../common/not-loaded.view'
 import type { SignedInUser } from '../common/sign-in'
-import { describeUnread } from '../common/unread.view'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryReads } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'

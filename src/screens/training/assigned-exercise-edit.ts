@@ -1,4 +1,4 @@
-import { memoize } from '../../lib/remember'
+import { memoize } from '../../lib/memoize'
 import { isCoachRole } from '../../lib/selection'
 import { getPlanDraftScope } from '../../lib/training/draft-scope'
 import { getAssignedPlanById } from '../../lib/training/training-records'

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { type BlockExecution, getSessionExecution } from '../../lib/training/day/block-facts'
+import { type BlockExecution, getSessionExecution } from '../../lib/training/day/block-executions'
 import { formatExerciseActualDetails } from '../../lib/training/day/execution-texts'
 import { sessionCancellationCopy } from '../../lib/training/plans/session-cancellation.copy'
 import { getQueuedReports } from '../../lib/training/report/queued-reports'

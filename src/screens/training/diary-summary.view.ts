@@ -11,7 +11,7 @@ import {
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { getSessionExecution, type SessionExecution } from '../../lib/training/day/block-facts'
+import { getSessionExecution, type SessionExecution } from '../../lib/training/day/block-executions'
 import {
   getExecutionSessionActualRpe,
   getExecutionSessionStoredNote,

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import type { BlockExecution } from '../../lib/training/day/block-facts'
+import type { BlockExecution } from '../../lib/training/day/block-executions'
 import {
   formatBlockStatus,
   formatExecutionBlockLoadDelta,

@@ -1,6 +1,6 @@
 import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
-import { parseRestriction } from '../../lib/diary/read-pain'
+import { parseRestriction } from '../../lib/diary/reported-restriction'
 import { readString } from '../../lib/forms'
 import { getPlanDraftScope } from '../../lib/training/draft-scope'
 import { getAssignedPlanById } from '../../lib/training/training-records'

@@ -1,5 +1,5 @@
 /** The phone's own service reads the watch and keeps what it has read until somebody takes it over. */
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
+import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
 import {
   clearDirectWatchBackgroundSyncResult,
   getDirectWatchBackgroundSyncResult,

@@ -1,7 +1,7 @@
+import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/current-owner-files'
 import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
 import { collectDirectWatchProbeEntryDates } from '../../integrations/direct-watch/inventory'
 import { collectDirectWatchActivityFiles } from '../../integrations/direct-watch/named-files'
-import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/own-files'
 import { getDirectWatchFileKey } from '../../integrations/direct-watch/packets'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,

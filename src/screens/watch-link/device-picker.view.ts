@@ -1,5 +1,5 @@
 import type { DirectWatchDevice } from '../../integrations/direct-watch/device-records'
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
+import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
 import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'

@@ -1,6 +1,6 @@
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
+import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
-import { saveAcceptedWatchKey } from '../../storage/watch-wearers'
+import { saveAcceptedWatchKey } from '../../storage/watch-owners'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 

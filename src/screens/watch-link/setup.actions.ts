@@ -10,9 +10,9 @@ import {
   saveWatchOwnerAnswer,
   withoutDirectWatchErrors,
 } from '../../storage/direct-watch-config'
-import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../storage/watch-wearers'
+import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../storage/watch-owners'
 import type { MobileApp } from '../app/mobile-app'
-import { captureKeptForm } from '../common/kept-parts'
+import { captureKeptForm } from '../common/element-state'
 import { beginOperation } from '../common/user-operation'
 import { runWatchStep } from './watch-step'
 

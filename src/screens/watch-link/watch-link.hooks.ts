@@ -4,7 +4,7 @@ import { onEach, onSubmit } from '../../lib/hooks'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
-import { leadIntoMiddle } from '../common/lead-to'
+import { leadIntoMiddle } from '../common/scroll-to'
 import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
 /** Setting up and following the direct link to a watch. */

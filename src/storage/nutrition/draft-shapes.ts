@@ -4,7 +4,7 @@ import {
   splitNutritionDraftList,
 } from '../../lib/nutrition/draft-text'
 import { isNutritionRecipeSelectionSnapshot } from '../../lib/nutrition/recipes/recipe-selection'
-import { areDistinct, normalizeAll } from '../../lib/nutrition/recipes/recipe-shapes'
+import { areDistinct, normalizeAll } from '../../lib/nutrition/recipes/recipe-type-guards'
 import {
   isLocalAmount,
   isLocalNutritionIdentifier,
@@ -15,7 +15,7 @@ import {
   isNutritionMealKindValue,
   isValidLocalDate,
   sameLocalTextArray,
-} from '../../lib/nutrition/shapes'
+} from '../../lib/nutrition/type-guards'
 import { isNutritionRestrictionList } from '../../lib/nutrition/vocabulary'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
@@ -33,7 +33,7 @@ import type {
   NutritionCoachDraftItem,
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
-import { areBooleans, isText } from '../sound-fields'
+import { areBooleans, isText } from '../valid-fields'
 
 /**
  * Validates menus in local storage. Menus may be unfinished: the number of allergens and notes is checked

@@ -1,9 +1,9 @@
 import { isRecord } from '../../lib/guards'
 import { isNutritionServiceTime } from '../../lib/nutrition/draft-text'
-import { getNutritionDraftStorageOrder, isIsoStorageTimestamp } from '../../lib/nutrition/shapes'
+import { getNutritionDraftStorageOrder, isIsoStorageTimestamp } from '../../lib/nutrition/type-guards'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { readJson } from '../json-records'
-import { saveWithPriority } from '../store-first'
+import { saveWithPriority } from '../save-with-cleanup'
 import { isLocalNutritionPortion, normalizeNutritionCoachDraft } from './draft-shapes'
 import {
   getNutritionCoachDraftsKey,

@@ -1,10 +1,10 @@
 import { isRecord } from '../../lib/guards'
-import { normalizeNutritionRecipeCatalog } from '../../lib/nutrition/recipes/recipe-shapes'
+import { normalizeNutritionRecipeCatalog } from '../../lib/nutrition/recipes/recipe-type-guards'
 import {
   isIsoStorageTimestamp,
   isLocalCacheOwner,
   isLocalNutritionIdentifier,
-} from '../../lib/nutrition/shapes'
+} from '../../lib/nutrition/type-guards'
 import type { NutritionRecipeCatalog } from '../../types/nutrition-recipe'
 import { listKeys, readJson, tryToStore, writeJson } from '../json-records'
 import {

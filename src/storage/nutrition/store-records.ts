@@ -1,5 +1,5 @@
 import { isRecord } from '../../lib/guards'
-import { isLocalText } from '../../lib/nutrition/shapes'
+import { isLocalText } from '../../lib/nutrition/type-guards'
 import type { NutritionMutationIntent } from '../../types/nutrition'
 import { readJson, tryToStore, writeJson } from '../json-records'
 

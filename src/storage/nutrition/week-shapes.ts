@@ -1,5 +1,5 @@
 import { isRecord } from '../../lib/guards'
-import { isLocalText, isNutritionMealKindValue } from '../../lib/nutrition/shapes'
+import { isLocalText, isNutritionMealKindValue } from '../../lib/nutrition/type-guards'
 import { getWeekStartError, nutritionWeekDates, nutritionWeeklyDraftKey } from '../../lib/nutrition/week/week'
 import {
   MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
@@ -13,7 +13,7 @@ import type {
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
-import { areBooleans, isText } from '../sound-fields'
+import { areBooleans, isText } from '../valid-fields'
 import { hasValidDishFields } from './draft-shapes'
 
 /**

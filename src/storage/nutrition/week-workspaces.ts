@@ -5,7 +5,7 @@ import { nutritionWeekDates, nutritionWeekKey } from '../../lib/nutrition/week/w
 import { createNutritionWeekWorkspace } from '../../lib/nutrition/week/week-workspace'
 import type { NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { readJson, tryToStore } from '../json-records'
-import { saveWithPriority } from '../store-first'
+import { saveWithPriority } from '../save-with-cleanup'
 import { isNutritionWeekWorkspace } from './week-shapes'
 
 /** A storage key consists of this prefix and the id of the user. */

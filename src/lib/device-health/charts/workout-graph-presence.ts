@@ -1,7 +1,7 @@
 /** Checks if a workout has data for a chart, without building the chart. */
 import type { DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
 import { isDefined } from '../../guards'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { getDeviceWorkoutRawHeartRateZones } from '../workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../workouts/workout-metrics'
 import { getDeviceWorkoutPaceSeconds, getWatchWorkoutWindowSamples } from './workout-graph-series'

@@ -4,7 +4,7 @@
  */
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
 import { isDefined, isFiniteNumber } from '../../guards'
-import { memoize, memoizeVariants } from '../../remember'
+import { memoize, memoizeVariants } from '../../memoize'
 import { isPositiveNumber } from '../../text'
 import { formatPaceSeconds } from '../clock-texts'
 import {

@@ -11,14 +11,14 @@ import type {
   WorkoutSummary,
 } from '../../../types/device-health'
 import { getAppleHealthCanonicalSummaryDimensions } from '../day/apple-health-day'
-import { keepNewerDailyAverages } from '../day/day-totals'
+import { keepNewerDailyAverages } from '../day/daily-averages'
 import {
   hasSameDeviceHealthSleepWindow,
   normalizeDeviceHealthSleepSummaryForStorage,
 } from '../day/device-health-sleep'
 import { readDeviceHealthRawText } from '../device-health-values'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
-import { removeEmptyMeasurements } from './device-health-readings'
+import { removeEmptyMeasurements } from './empty-measurements'
 
 /**
  * If new sleep has a different start or end than the stored sleep, it may be shorter by this much and still

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../../tests/records'
 import type { DeviceHealthSample, DeviceWorkout } from '../../../types/device-health'
 import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
-import { getWorkoutTotals } from '../workouts/one-training'
+import { getWorkoutTotals } from '../workouts/workout-records'
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,

@@ -23,7 +23,7 @@ import {
 } from '../day/device-health-sleep'
 import { normalizeNumber } from '../device-health-values'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
-import { removeEmptyMeasurements } from './device-health-readings'
+import { removeEmptyMeasurements } from './empty-measurements'
 
 const MAX_SUMMARIES = 120
 const MAX_SAMPLES = 5000

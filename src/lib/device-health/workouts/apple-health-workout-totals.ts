@@ -11,7 +11,7 @@ import type {
 import { addDays, normalizeDateValue } from '../../dates'
 import { readDeviceHealthRawText } from '../device-health-values'
 import { dedupeAppleHealthWorkouts, getMirroredWorkoutCount, sortUniqueTexts } from './apple-health-workouts'
-import { getWorkoutTotals } from './one-training'
+import { getWorkoutTotals } from './workout-records'
 
 /**
  * Returns the day and the day before it, because a watch may deliver the data of an evening only the next

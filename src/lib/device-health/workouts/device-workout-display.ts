@@ -6,16 +6,16 @@ import type { DeviceHealthDailySummary, DeviceWorkout } from '../../../types/dev
 import { compareText } from '../../compare-text'
 import { isDefined } from '../../guards'
 import { groupBy } from '../../lists'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { isPositiveNumber } from '../../text'
 import { fillWorkoutFromRecord } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { getWorkoutMinutes, getWorkoutTotals, isSameWorkoutOfOtherProvider } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
+import { getWorkoutMinutes, getWorkoutTotals, isSameWorkoutOfOtherProvider } from './workout-records'
 
 /** Ids of the workouts that are linked to the training plan. */
 type LinkedIds = ReadonlySet<string | undefined>

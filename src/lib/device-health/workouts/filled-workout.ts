@@ -3,13 +3,13 @@
  * watch may lack the calories that the phone's health store has, and the health store may lack samples.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { isPositiveNumber } from '../../text'
-import { coverSameTime } from './one-training'
 import {
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
+import { coverSameTime } from './workout-records'
 
 /**
  * Fills in missing values of `workout` from `other`, unless one of them covers only a part of the workout.

@@ -1,6 +1,6 @@
 import { isPositiveNumber } from '../../text'
 import { readDeviceHealthRawText } from '../device-health-values'
-import { getWorkoutMinutes, type WorkoutRecord } from './one-training'
+import { getWorkoutMinutes, type WorkoutRecord } from './workout-records'
 
 const MINUTE_MS = 60_000
 

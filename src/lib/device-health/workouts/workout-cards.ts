@@ -2,7 +2,7 @@
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime } from '../../dates'
 import { isDefined, isFiniteNumber } from '../../guards'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { formatNumber, isPositiveNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { summarizeWorkoutValues, type WorkoutValueStats } from '../charts/graph-samples'

@@ -3,12 +3,12 @@ import { makeSummary, makeWorkout, stateOf } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
 import { formatDeviceHealthWorkoutDetail } from '../day/device-health-texts'
-import { getWorkoutTotals } from './one-training'
 import {
   formatWatchWorkoutGroupSummary,
   getWatchWorkoutChips,
   getWatchWorkoutHistoryGroups,
 } from './workout-history'
+import { getWorkoutTotals } from './workout-records'
 
 const TODAY = '2025-03-10'
 

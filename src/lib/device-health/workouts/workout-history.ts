@@ -4,20 +4,20 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import { formatDate } from '../../dates'
 import { isDefined } from '../../guards'
 import { groupBy } from '../../lists'
-import { memoizeVariants } from '../../remember'
+import { memoizeVariants } from '../../memoize'
 import { formatCount, formatNumber, isPositiveNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { getWatchDetailPeriodDates, type WatchPeriod } from '../day/watch-periods'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import { getDisplayDeviceWorkoutsForDateItems } from './device-workout-display'
 import { formatDeviceWorkoutTimeLabel, formatDeviceWorkoutTypeLabel } from './device-workout-texts'
-import { countWorkoutMinutes } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutSteps,
 } from './watch-workout-values'
 import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
+import { countWorkoutMinutes } from './workout-records'
 
 export interface WatchWorkoutTotals {
   activeCalories: number

@@ -1,8 +1,8 @@
 import type { NutritionCanteenOrderView, NutritionMenuItem } from '../../../types/nutrition'
 import { compareNames } from '../../compare-text'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { hasUnsupportedNutritionKitchenRestriction } from '../formats'
-import { normalizeLocalComparableText } from '../shapes'
+import { normalizeLocalComparableText } from '../type-guards'
 
 /** A dish that the canteen cooks in one batch, with the total weight of its portions. */
 export interface NutritionPreparationLine

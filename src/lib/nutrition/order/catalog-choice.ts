@@ -5,7 +5,7 @@ import type {
   NutritionRecipeVersion,
 } from '../../../types/nutrition-recipe'
 import { compareNames } from '../../compare-text'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
 import { getNutritionRestrictionWarnings, isKnownAllergen } from '../safety/restriction-warnings'

@@ -1,5 +1,5 @@
 import type { NutritionMeal, NutritionMenuItem, NutritionOrderVersion } from '../../../types/nutrition'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { isNutritionServiceTime, isValidPortionGrams } from '../draft-text'
 import { hasNutritionRestrictionConflict } from '../safety/restriction-conflicts'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'

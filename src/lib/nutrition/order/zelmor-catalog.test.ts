@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { addExample } from './draft-edits'
-import { validateNutritionCoachDraftForSave } from './draft-faults'
+import { validateNutritionCoachDraftForSave } from './draft-validation'
 import {
   createDefaultNutritionCoachDraft,
   createEmptyNutritionCoachItem,

@@ -1,7 +1,7 @@
 import type { NutritionCanteenOrderView, NutritionMeal, NutritionMenuItem } from '../../../types/nutrition'
 import type { NutritionRecipeCatalog, NutritionRecipeVersion } from '../../../types/nutrition-recipe'
-import { memoize } from '../../remember'
-import { normalizeLocalComparableText } from '../shapes'
+import { memoize } from '../../memoize'
+import { normalizeLocalComparableText } from '../type-guards'
 
 /**
  * Finds allergens that a menu doesn't declare yet. A menu keeps the recipe versions with which it was

@@ -13,7 +13,7 @@ import { createNutritionMutationId } from '../mutations'
 import { createRecordByNutrient, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../nutrients'
 import { isChecked, listWithAttribute, readControlValue } from '../order/draft-form'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
-import { normalizeLocalComparableText } from '../shapes'
+import { normalizeLocalComparableText } from '../type-guards'
 import { isNutritionRecipeSourceType, NUTRITION_RECIPE_NUTRIENT_LABELS } from '../vocabulary'
 import { validateNutritionRecipeDraft } from './recipe-rules'
 

@@ -8,7 +8,7 @@ import {
   isLocalRecipeTextList,
   isStrictIsoTimestamp,
   normalizeLocalComparableText,
-} from '../shapes'
+} from '../type-guards'
 import { isNutritionRecipeSourceType } from '../vocabulary'
 
 export const MAX_RECIPE_INGREDIENTS = 100

@@ -6,7 +6,7 @@ import {
   NUTRITION_RECIPE_NUTRIENT_KEYS,
 } from '../nutrients'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
-import { isLocalAmount, isLocalBoundedText, isStrictIsoTimestamp, sameLocalTextArray } from '../shapes'
+import { isLocalAmount, isLocalBoundedText, isStrictIsoTimestamp, sameLocalTextArray } from '../type-guards'
 import { getNutritionRecipeVerificationIssues } from './recipe-rules'
 
 /** The portions for which the server calculates nutrients. */

@@ -18,7 +18,7 @@ import {
   NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS,
 } from '../nutrients'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
-import { hasLocalMaximumDecimals, isLocalAmount } from '../shapes'
+import { hasLocalMaximumDecimals, isLocalAmount } from '../type-guards'
 import {
   NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
   NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,

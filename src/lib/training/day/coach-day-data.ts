@@ -7,14 +7,14 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../device-health/day/device-health-day'
 import { getCoachDiaryDisplayText } from '../../diary/coach-diary-response'
+import { memoize } from '../../memoize'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
-import { memoize } from '../../remember'
 import { getExecutionDayNoteForGroups } from '../plans/day-notes'
 import { getExecutionPlanGroups } from '../plans/plan-selectors'
-import { type BlockExecution, getBlockExecutions, getSessionExecutions } from './block-facts'
+import { type BlockExecution, getBlockExecutions, getSessionExecutions } from './block-executions'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
-import { getPlansOfDay } from './day-facts'
+import { getPlansOfDay } from './execution-totals'
 
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 

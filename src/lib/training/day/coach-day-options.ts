@@ -3,8 +3,8 @@ import type { CoachDayOption } from '../../../types/training-day'
 import { compareText } from '../../compare-text'
 import { normalizeDateValue, todayValue } from '../../dates'
 import { getStoredReadinessEntries } from '../../readiness/readiness-day'
+import { getCompetitionPlansForAthlete } from '../competitions/competitions'
 import { getAllAssignedPlansForAthlete } from '../plans/plan-selectors'
-import { getCompetitionPlansForAthlete } from '../starts/competitions'
 import { getCoachDiaryEntriesForAthlete } from '../training-records'
 
 const SHOWN_LABEL_COUNT = 2

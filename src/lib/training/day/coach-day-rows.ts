@@ -9,7 +9,7 @@ import {
 import { getSortedBlockExercises } from '../plans/plan-rows'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { getExerciseResult } from '../training-records'
-import type { BlockExecution } from './block-facts'
+import type { BlockExecution } from './block-executions'
 import { getExecutionDayStatusLabel } from './execution-status'
 import { formatExerciseFact } from './execution-texts'
 import { roundLoad } from './training-load'

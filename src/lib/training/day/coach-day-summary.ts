@@ -4,13 +4,13 @@ import { readinessLocale } from '../../copy-language'
 import { getExecutionPlanGroups } from '../plans/plan-selectors'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
 import { getCoachDiaryEntriesForAthleteDate } from '../training-records'
-import { getBlockExecutions } from './block-facts'
-import { getBlockTotals, getPlansOfDay, sumLoads } from './day-facts'
+import { getBlockExecutions } from './block-executions'
 import {
   countExecutionStatuses,
   getCoachTodayDayStatusLabel,
   summarizeExecutionStatuses,
 } from './execution-status'
+import { getBlockTotals, getPlansOfDay, sumLoads } from './execution-totals'
 
 /**
  * Summarizes one athlete's day over all its plans. Work that was done before a session was cancelled counts

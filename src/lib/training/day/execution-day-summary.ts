@@ -4,9 +4,9 @@ import type { ExecutionDaySummary, ExecutionPlanGroup, LoadSource } from '../../
 import { readinessLocale } from '../../copy-language'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
-import { type BlockExecution, getBlockExecutions } from './block-facts'
-import { getBlockTotals, isStatusKnown } from './day-facts'
+import { type BlockExecution, getBlockExecutions } from './block-executions'
 import { getExecutionDayStatusLabel, summarizeExecutionStatuses } from './execution-status'
+import { getBlockTotals, isStatusKnown } from './execution-totals'
 import { roundLoad } from './training-load'
 
 const EXTERNAL_LOAD_UNITS: [keyof TrainingExternalLoad, string][] = [

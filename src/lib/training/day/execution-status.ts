@@ -1,6 +1,6 @@
 /**
  * Works out from reports and corrections how far exercises and blocks were done. Device workouts are not
- * included: for the complete status, use `block-facts.ts`.
+ * included: for the complete status, use `block-executions.ts`.
  */
 import type { AthleteSessionDiary } from '../../../types/diary'
 import type { ActualValues, AssignedBlock, ExecutionResult, ExerciseResult } from '../../../types/training'

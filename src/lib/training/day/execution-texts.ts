@@ -8,7 +8,7 @@ import type {
 } from '../../../types/training-day'
 import { formatCount, formatRussianCount, isPositiveNumber } from '../../text'
 import { getExerciseResult } from '../training-records'
-import type { BlockExecution } from './block-facts'
+import type { BlockExecution } from './block-executions'
 import { getExecutionDayStatusLabel } from './execution-status'
 import { roundLoad } from './training-load'
 

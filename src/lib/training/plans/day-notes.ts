@@ -2,7 +2,7 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { readinessLocale } from '../../copy-language'
 import { formatExecutionSessionDiaryName, formatSessionDiary } from '../../diary/diary-texts'
-import { getSessionExecutions } from '../day/block-facts'
+import { getSessionExecutions } from '../day/block-executions'
 import { getExecutionSessionStoredNote } from '../report/session-notes'
 
 /**

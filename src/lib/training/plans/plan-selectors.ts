@@ -4,7 +4,7 @@ import type { ExecutionBlockItem, ExecutionPlanGroup } from '../../../types/trai
 import { compareText } from '../../compare-text'
 import { todayValue } from '../../dates'
 import { groupBy, uniqueById } from '../../lists'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { getExecutionDateRank } from '../day/execution-status'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 

@@ -1,7 +1,7 @@
 import type { MobileDataSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { compareText } from '../../compare-text'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 
 /** A session that was cancelled or restored, with its latest status. */
 export interface SessionStatusNotice {

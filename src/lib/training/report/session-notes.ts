@@ -8,7 +8,7 @@ import {
   serializeAthleteSessionDiary,
 } from '../../diary/athlete-session-diary'
 import { isDefined } from '../../guards'
-import { memoize } from '../../remember'
+import { memoize } from '../../memoize'
 import { getExecutionResultForBlock } from '../training-records'
 
 /** Returns the session diary that a block report contains in its notes, or null for plain notes. */

@@ -8,7 +8,7 @@ import {
   saveNutritionCanteenCreateIntent,
 } from '../../../storage/nutrition/store-records'
 import type { MobileApp } from '../../app/mobile-app'
-import { captureKeptForm } from '../../common/kept-parts'
+import { captureKeptForm } from '../../common/element-state'
 import { LONGEST_INVITATION_HOURS } from './canteens.view'
 
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'

@@ -1,6 +1,6 @@
 import { onFirst, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
-import { FORM_CHANGE_EVENTS } from '../../common/kept-parts'
+import { FORM_CHANGE_EVENTS } from '../../common/element-state'
 
 const TYPED_FORMS = '[data-nutrition-canteen-form], [data-nutrition-invitation-form]'
 

@@ -1,5 +1,6 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { memoize } from '../../../lib/memoize'
 import { describeRestrictionsAddedByUpdate } from '../../../lib/nutrition/day/added-restrictions'
 import {
   getDueNutritionMeal,
@@ -13,7 +14,6 @@ import {
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
-import { memoize } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'

@@ -1,4 +1,4 @@
-import { REACTION_MS } from '../../common/lead-to'
+import { REACTION_MS } from '../../common/scroll-to'
 
 const IMPATIENCE_MS = 1_000
 /** After the answer to a hand-out, however often the thumb taps: the next athlete waits by then. */

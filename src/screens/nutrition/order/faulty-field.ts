@@ -1,6 +1,9 @@
 import { validateNumberFields } from '../../../lib/number-fields'
-import type { NutritionDraftError, NutritionFieldLocation } from '../../../lib/nutrition/order/draft-faults'
-import { leadIntoMiddle } from '../../common/lead-to'
+import type {
+  NutritionDraftError,
+  NutritionFieldLocation,
+} from '../../../lib/nutrition/order/draft-validation'
+import { leadIntoMiddle } from '../../common/scroll-to'
 
 /** "Обед, «Уха». Блюдо конфликтует с …" */
 export function describeNutritionDraftFault({ place, text }: NutritionDraftError): string {

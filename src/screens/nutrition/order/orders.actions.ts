@@ -3,7 +3,7 @@ import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, getOrCreateNutritionIntent } from '../../../lib/nutrition/mutations'
 import { findNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
-import { findNutritionDraftError } from '../../../lib/nutrition/order/draft-faults'
+import { findNutritionDraftError } from '../../../lib/nutrition/order/draft-validation'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import {
   type NutritionOrderUpsertInput,
@@ -15,7 +15,7 @@ import { canDiscardNutritionDraft } from '../../../lib/nutrition/week/week-days'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
-import { letBeSeen } from '../../common/lead-to'
+import { letBeSeen } from '../../common/scroll-to'
 import { describeNutritionDraftFault, leadToFaultyField } from './faulty-field'
 
 const OUTDATED = 'Рацион уже изменён. Обновите данные.'

@@ -1,7 +1,7 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/lead-to'
+import { leadTo } from '../../common/scroll-to'
 import { showNutritionDraftChange } from './draft-form-marks'
 
 export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {

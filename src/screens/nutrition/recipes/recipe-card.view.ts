@@ -1,5 +1,6 @@
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { memoize } from '../../../lib/memoize'
 import { numberInput } from '../../../lib/number-fields'
 import { formatNutritionPortion, formatNutritionRecipeNutrient } from '../../../lib/nutrition/formats'
 import { NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../../lib/nutrition/nutrients'
@@ -13,7 +14,6 @@ import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
 } from '../../../lib/nutrition/vocabulary'
-import { memoize } from '../../../lib/remember'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionNutrientKey } from '../../../types/nutrition'
 import type {

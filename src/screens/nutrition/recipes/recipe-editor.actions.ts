@@ -9,7 +9,7 @@ import {
   uncheckRecipeEvidence,
 } from '../../../lib/nutrition/recipes/recipe-editor'
 import { MAX_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipes/recipe-rules'
-import { isUnsavedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
+import { isUnsavedRecipe, RECIPE_FORM } from '../../../storage/nutrition/unsaved-recipe'
 import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'

@@ -3,7 +3,7 @@ import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/targets/
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/lead-to'
+import { leadTo } from '../../common/scroll-to'
 
 /** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {

@@ -1,6 +1,6 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
-import { FORM_CHANGE_EVENTS, hasFormChanges } from '../../common/kept-parts'
+import { FORM_CHANGE_EVENTS, hasFormChanges } from '../../common/element-state'
 
 const FORM = 'data-nutrition-daily-target-form'
 

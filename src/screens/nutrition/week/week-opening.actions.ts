@@ -1,7 +1,7 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import { getWeekStartError, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
-import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
+import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week/week-responses'
 import { withoutSavedWeekDays } from '../../../lib/nutrition/week/week-workspace'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'

@@ -6,20 +6,20 @@ import {
   findNutritionDraftError,
   findUnsafeFieldLocation,
   type NutritionDraftError,
-} from '../../../lib/nutrition/order/draft-faults'
+} from '../../../lib/nutrition/order/draft-validation'
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
 import { getDailyTargetFormKey } from '../../../lib/nutrition/targets/daily-target-form'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
-import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
 import { getNutritionWeekDayDraft, isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
 import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input'
+import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-responses'
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
 import { applySavedNutritionWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadIntoMiddle } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
+import { leadIntoMiddle } from '../../common/scroll-to'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { describeNutritionDraftFault, leadToFaultyField } from '../order/faulty-field'
 

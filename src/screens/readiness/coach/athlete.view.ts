@@ -12,9 +12,9 @@ import {
 } from '../../../lib/training/day/execution-texts'
 import { isOutcomeKnown, isTeamLoaded } from '../../../lib/training/day-coverage'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { describeDayStatus, type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
-import { describeDayStatus, type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 
 /** One athlete of the team: how ready, how the chosen day went, and what was prescribed anew. */

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
-import { getActiveStops, getLatestCoachEntry, getUnacknowledgedStops } from '../../../lib/diary/coach-words'
+import { getActiveStops, getLatestCoachEntry, getUnacknowledgedStops } from '../../../lib/diary/contact-stops'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
@@ -13,21 +13,21 @@ import {
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
 import { restrictsTraining } from '../../../lib/readiness/readiness-policy-texts'
-import { describeOpenBlocks, formatCompletion } from '../../../lib/training/day/execution-texts'
-import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
-import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import {
   daysUntil,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
-} from '../../../lib/training/starts/competitions'
-import { findPendingReadiness } from '../../../sync/waiting-readiness'
+} from '../../../lib/training/competitions/competitions'
+import { describeOpenBlocks, formatCompletion } from '../../../lib/training/day/execution-texts'
+import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
+import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
+import { findPendingReadiness } from '../../../sync/pending-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, PartialCoachDaySummary } from '../../../types/training-day'
 import { renderDateBadge, renderScoreRing } from '../../common/badges.view'
+import { canRead, describeDayStatus, type ReadsState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
-import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import {
   NEWER_ANSWERS_WAIT,
@@ -35,7 +35,7 @@ import {
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
-import { renderStandingStops } from '../standing-stops.view'
+import { renderStandingStops } from '../contact-stops.view'
 import { readOwnDay } from './today'
 
 const SHOWN_FACTORS = 3

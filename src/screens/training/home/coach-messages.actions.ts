@@ -1,5 +1,5 @@
 import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
-import { getUnacknowledgedStops } from '../../../lib/diary/coach-words'
+import { getUnacknowledgedStops } from '../../../lib/diary/contact-stops'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'

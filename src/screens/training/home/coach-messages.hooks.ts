@@ -2,7 +2,7 @@ import { onEach } from '../../../lib/hooks'
 import { isCoachRole } from '../../../lib/selection'
 import { findExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import type { MobileApp } from '../../app/mobile-app'
-import { scrollToOpenSession } from '../../common/open-session'
+import { scrollToOpenSession } from '../../common/scroll-to-session'
 
 export function bindCoachMessageHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-athlete-coach-message-open-date', 'click', ({ dataset }) =>

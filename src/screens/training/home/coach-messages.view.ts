@@ -17,9 +17,9 @@ import {
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { compareNewestFirst } from '../../../lib/training/training-records'
 import { lockWhileBusy } from '../../common/busy-controls'
+import { type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
-import { type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 
 type MessagesScreenState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'queue' | 'session'> &
   ReadsState

@@ -1,4 +1,4 @@
-import { readOptionalList } from '../../../api/answers'
+import { readOptionalList } from '../../../api/responses'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
 import { getCoverageKey, isDayLoaded, isPastOutcomeKnown } from '../../../lib/training/day-coverage'
 import {
@@ -6,7 +6,7 @@ import {
   getAssignedPlanById,
 } from '../../../lib/training/training-records'
 import { readId, replacePartition } from '../../../storage/partitions'
-import { isWorkoutLink } from '../../../storage/sound-snapshot'
+import { isWorkoutLink } from '../../../storage/valid-snapshot'
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'

@@ -15,8 +15,8 @@ import { sessionCancellationCopy } from '../../../lib/training/plans/session-can
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
-import { isPlan } from '../../../storage/sound-snapshot'
-import { ServerDayRecords } from '../../../sync/server-days'
+import { isPlan } from '../../../storage/valid-snapshot'
+import { ServerDayRecords } from '../../../sync/server-day-records'
 import type { FormDraftScope } from '../../../types/form-draft'
 import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
 import type {

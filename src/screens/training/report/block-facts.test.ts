@@ -11,7 +11,7 @@ import {
 } from '../../../../tests/records'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
-import { getBlockExecutions } from '../../../lib/training/day/block-facts'
+import { getBlockExecutions } from '../../../lib/training/day/block-executions'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
 import { renderExecutionBlockReadonly } from '../reported-facts.view'
 import { renderExecutionBlockForm } from './fact-form.view'

@@ -1,5 +1,5 @@
 import { onEach } from '../../../lib/hooks'
-import { letBeSeen } from '../../common/lead-to'
+import { letBeSeen } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'

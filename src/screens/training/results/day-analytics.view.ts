@@ -12,7 +12,7 @@ import type { ReadinessEntry } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
-import { describeUnread, type ReadsState } from '../../common/unread.view'
+import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
 import { renderCoachWords } from './coach-answers.view'
 
 /**

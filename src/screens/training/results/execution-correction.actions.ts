@@ -4,9 +4,9 @@ import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
 import { createDraftCleanup } from '../../../storage/form-draft-binding'
-import { isExecutionResult } from '../../../storage/sound-snapshot'
-import { hasSameValues } from '../../../sync/replaced-records'
-import { ServerDayRecords } from '../../../sync/server-days'
+import { isExecutionResult } from '../../../storage/valid-snapshot'
+import { hasSameValues } from '../../../sync/base-records'
+import { ServerDayRecords } from '../../../sync/server-day-records'
 import type {
   ActualValues,
   ExecutionCorrectionPayload,

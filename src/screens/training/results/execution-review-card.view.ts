@@ -32,8 +32,8 @@ import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'
 import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
 import { renderEmpty } from '../../common/empty.view'
+import { describeDayStatus, describeUnread, type ReadsState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
-import { describeDayStatus, describeUnread, type ReadsState } from '../../common/unread.view'
 import { describeReadinessOfDay } from './day-analytics.view'
 
 /** How the chosen day of an athlete went, at a glance. */

@@ -14,7 +14,7 @@ import { withQueuedReportsOfPlan } from '../../../lib/training/report/queued-rep
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
-import { describeDayStatus } from '../../common/unread.view'
+import { describeDayStatus } from '../../common/not-loaded.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'

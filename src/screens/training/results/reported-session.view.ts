@@ -1,6 +1,6 @@
 import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
-import { getSessionExecution } from '../../../lib/training/day/block-facts'
+import { getSessionExecution } from '../../../lib/training/day/block-executions'
 import { getDayStatusClass, getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'

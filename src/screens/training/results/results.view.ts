@@ -5,7 +5,7 @@ import {
   getSessionExecution,
   hasActiveOrReportedBlocks,
   isActiveOrReportedPlan,
-} from '../../../lib/training/day/block-facts'
+} from '../../../lib/training/day/block-executions'
 import { isDayLoaded, isTeamLoaded } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
@@ -21,9 +21,9 @@ import {
 } from '../../../lib/training/plans/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderEmptyOrUnread } from '../../common/not-loaded.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
-import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayPicker } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { getSessionReportState } from '../report/session-report-state'

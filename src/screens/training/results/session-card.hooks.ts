@@ -5,7 +5,7 @@ import {
 } from '../../../lib/training/plans/plan-adaptation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/lead-to'
+import { leadTo } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
 import { getSessionReportState, REPORT_STATUSES } from '../report/session-report-state'
 

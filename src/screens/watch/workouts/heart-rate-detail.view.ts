@@ -15,7 +15,7 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
-import { memoize } from '../../../lib/remember'
+import { memoize } from '../../../lib/memoize'
 import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'

@@ -1,0 +1,111 @@
+import { formatDate, todayValue } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import {
+  COMPETITION_RESULT_LIMITS,
+  findCompetitionToReport,
+  formatCompetitionDistance,
+  getCompetitionPlansForAthlete,
+  getNextCompetitionPlan,
+  getPlannedCompetitions,
+  MAX_RESULT_NOTE_LENGTH,
+} from '../../../lib/training/competitions/competitions'
+import { areCompetitionsLoaded, isTeamLoaded } from '../../../lib/training/day-coverage'
+import type { Competition, CompetitionPlan } from '../../../types/training'
+import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderDateBadge } from '../../common/badges.view'
+import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
+import { describeUnread, type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { renderCoachContextScreenHead } from '../../common/screen-head.view'
+import type { AppState } from '../../common/state'
+
+const SHOWN_COMPETITIONS = 30
+
+/** The starts that an athlete has planned; a coach opens the athlete's day from them and enters results. */
+export function renderCalendarScreen(
+  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'> & ReadsState,
+  athleteId: string | null,
+): Markup {
+  const isCoach = isCoachRole(state.session.user?.role)
+  const athlete = isCoach ? getCoachContextAthlete(state, athleteId) : null
+  if (isCoach && !athlete) {
+    return renderEmptyOrUnread(
+      state,
+      isTeamLoaded(state),
+      'Выберите спортсмена',
+      'После выбора спортсмена здесь появятся его старты и календарные планы.',
+    )
+  }
+  const plans = getCompetitionPlansForAthlete(state, athleteId)
+  const competitions = getPlannedCompetitions(state, plans)
+  const nextId = getNextCompetitionPlan(plans)?.competitionId
+  const isRead = areCompetitionsLoaded(state, athleteId)
+  const counts =
+    isRead || competitions.length > 0
+      ? `${competitions.length} соревнований · ${plans.length} планов старта`
+      : describeUnread(state)
+  return html`
+    ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
+    ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
+    ${
+      competitions.length === 0
+        ? renderEmptyOrUnread(state, isRead, 'Календарь пуст', 'Обновите данные с сервера.')
+        : html`<div class="card rows starts">${competitions
+            .slice(0, SHOWN_COMPETITIONS)
+            .map(competition =>
+              renderCompetition(competition, plans, isCoach, competition.id === nextId),
+            )}</div>`
+    }
+    ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
+}
+
+export function renderCompetitionResultForm(
+  plans: readonly CompetitionPlan[],
+  isBusy = false,
+): Markup | null {
+  const offered = findCompetitionToReport(plans)
+  if (!offered) return null
+  const { athleteId, id: offeredId } = offered
+  return html`<form class="card" data-competition-result-form="${athleteId}">
+    <h3>Результаты соревнований</h3>
+    <div class="fields">
+      <label class="is-wide">Старт<select name="competitionPlanId" data-keep="start of ${athleteId}, ${offeredId} offered">
+        ${plans.map(({ id, competitionTitle }) => html`<option value="${id}" ${id === offeredId && 'selected'}>${competitionTitle}</option>`)}
+      </select></label>
+      <label>Место<input name="finalPlace" ${numberInput(COMPETITION_RESULT_LIMITS.finalPlace)}></label>
+      <label>Схваток<input name="matchesCount" ${numberInput(COMPETITION_RESULT_LIMITS.matchesCount)}></label>
+      <label>Вес на взвешивании<input name="weightAtWeighIn" ${numberInput(COMPETITION_RESULT_LIMITS.weightAtWeighIn)}></label>
+      <label>Вес после<input name="weightAfter" ${numberInput(COMPETITION_RESULT_LIMITS.weightAfter)}></label>
+      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
+      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
+    </div>
+    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
+  </form>`
+}
+
+/** A start counts down to the day of the athlete's own plan, which may differ from the competition's first. */
+function renderCompetition(
+  { id, ageGroup, location, startDate, title }: Competition,
+  plans: readonly CompetitionPlan[],
+  isCoach: boolean,
+  isNext: boolean,
+): Markup {
+  const plan = plans.find(({ competitionId }) => competitionId === id)
+  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}${isNext ? ' is-next' : ''}`
+  const content = html`${renderDateBadge(startDate)}
+    <span>
+      <span class="for-readers">${formatDate(startDate)}</span>
+      <strong>${title}</strong>
+      <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
+      <small>План: ${plan?.priority} · <strong>${formatCompetitionDistance(plan?.competitionStartDate)}</strong></small>
+    </span>`
+  return isCoach
+    ? html`<button
+        class="row has-badge ${state}"
+        type="button"
+        data-coach-open-day="${startDate}"
+        data-coach-open-screen="athletes"
+      >${content}</button>`
+    : html`<div class="row has-badge ${state}">${content}</div>`
+}
