@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { html, setMarkup } from '../../lib/markup'
 import { bindTrainingAbbreviationHints, renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 
-function show(text: string | null): HTMLElement[] {
+function renderHints(text: string | null): HTMLElement[] {
   setMarkup(document.body, renderTrainingTextWithAbbreviationHints(text))
   return [...document.querySelectorAll<HTMLElement>('[data-training-abbreviation]')]
 }
@@ -16,8 +16,8 @@ test.each([
   ['<b>RPE</b> & "ИТ"', ['RPE', 'ИТ']],
   ['', []],
   [null, []],
-])('%s explains %j and stays as written', (text, expected) => {
-  const hints = show(text)
+])('%s: renders hints for %j and keeps the text unchanged', (text, expected) => {
+  const hints = renderHints(text)
   expect(hints.map(hint => hint.textContent)).toEqual(expected)
   expect(document.body.textContent).toBe(text ?? '')
   for (const hint of hints) {
@@ -25,8 +25,8 @@ test.each([
   }
 })
 
-test('a hint opens by tap or key without reaching what encloses it, and closes when left', () => {
-  const [hint] = show('RPE 7')
+test('a hint opens by a tap or the space key, hides the event from enclosing elements, and closes on blur', () => {
+  const [hint] = renderHints('RPE 7')
   const onEnclosing = vi.fn()
   document.body.addEventListener('click', onEnclosing)
   bindTrainingAbbreviationHints(document)
@@ -49,7 +49,7 @@ test('a hint opens by tap or key without reaching what encloses it, and closes w
   expect([tab.defaultPrevented, space.defaultPrevented]).toEqual([false, true])
 })
 
-test('a keyboard stops at the first hint of each abbreviation that it can reach', () => {
+test('the Tab key stops only at the first visible hint of each abbreviation', () => {
   setMarkup(
     document.body,
     html`<details><summary>План</summary>${renderTrainingTextWithAbbreviationHints('RPE 6')}</details>

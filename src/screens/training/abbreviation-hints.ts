@@ -5,37 +5,37 @@ import {
 } from '../../lib/training/plans/training-abbreviations'
 
 /**
- * The text with every training abbreviation in it turned into a hint that explains itself. Not for the text of
- * a summary or a button: a screen reader finds no control inside another.
+ * Renders a text in which every training abbreviation is a button that shows its explanation. Don't use this
+ * inside a `<summary>` or a button: screen readers don't find a button inside another control.
  */
 export function renderTrainingTextWithAbbreviationHints(value: string | number | null | undefined): Markup {
   const text = String(value ?? '')
   const parts: MarkupValue[] = []
-  let shown = 0
+  let renderedLength = 0
   for (const match of text.matchAll(TRAINING_ABBREVIATION_PATTERN)) {
     const [, before = '', abbreviation = ''] = match
     const explanation = getTrainingAbbreviationExplanation(abbreviation)
     if (!explanation) continue
     const start = match.index + before.length
-    parts.push(text.slice(shown, start), renderHint(abbreviation, explanation))
-    shown = start + abbreviation.length
+    parts.push(text.slice(renderedLength, start), renderHint(abbreviation, explanation))
+    renderedLength = start + abbreviation.length
   }
-  return html`${parts}${text.slice(shown)}`
+  return html`${parts}${text.slice(renderedLength)}`
 }
 
 /**
- * Safe to call again for a page whose parts were bound before. Keyboards stop at the first hint of each abbreviation: a
- * session says "RPE" at every exercise.
+ * Binds the abbreviation hints in `scope`. May be called several times for the same elements. The Tab key
+ * stops only at the first hint of each abbreviation, because "RPE" can occur at every exercise.
  */
 export function bindTrainingAbbreviationHints(scope: ParentNode): void {
-  const explained = new Set<string | null>()
+  const reachable = new Set<string | null>()
   for (const hint of scope.querySelectorAll<HTMLElement>('[data-training-abbreviation]')) {
     hint.addEventListener('click', openHint)
     hint.addEventListener('keydown', openHintByKey)
     hint.addEventListener('blur', closeHint)
     if (hint.closest('details:not([open])')) continue
-    hint.tabIndex = explained.has(hint.textContent) ? -1 : 0
-    explained.add(hint.textContent)
+    hint.tabIndex = reachable.has(hint.textContent) ? -1 : 0
+    reachable.add(hint.textContent)
   }
 }
 
@@ -47,7 +47,10 @@ function openHintByKey(event: KeyboardEvent): void {
   if (event.key === 'Enter' || event.key === ' ') openHint(event)
 }
 
-/** A hint often stands inside a summary or a button, which must not react to the same tap. */
+/**
+ * Shows the explanation. Stops the event, so that an enclosing summary or button doesn't react to the same
+ * tap.
+ */
 function openHint(event: Event): void {
   const hint = event.currentTarget
   if (!(hint instanceof HTMLElement)) return

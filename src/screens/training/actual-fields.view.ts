@@ -3,16 +3,22 @@ import { type NumberRange, numberInput } from '../../lib/number-fields'
 import { formatInputValue } from '../../lib/training/day/execution-texts'
 import type { ActualValues, PrescriptionTargets } from '../../types/training'
 
-/** One of the five figures of what was done, as athletes report it and coaches correct it. */
+/**
+ * An input field for one of the five values of a block or exercise that was done, for example its sets.
+ * Athletes report these values, and coaches correct them.
+ */
 export interface ActualField {
   figure: keyof ActualValues
   target: keyof PrescriptionTargets
-  /** Names the field of one exercise: "exerciseSets:squat". The field of a block is named by its figure. */
+  /**
+   * The part of the field's name for an exercise: "Sets" in "exerciseSets:squat". For a whole block, the
+   * field has the name of its value.
+   */
   exercisePart: string
   label: string
   blockLabel: string
   min: number
-  /** The server's own limit: a refused figure would hold up the whole report. */
+  /** The limit of the server. A higher value would make the server refuse the whole report. */
   max: number
   step?: number
 }
@@ -54,7 +60,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     blockLabel: 'Минуты',
     min: 0,
     max: 1440,
-    // Plans ask for 12.5 minutes, and those of a session are shared out among its blocks in hundredths.
+    // Allows hundredths, because the minutes of a session are divided among its blocks.
     step: 0.01,
   },
   {
@@ -72,7 +78,7 @@ interface NumberField extends NumberRange {
   name: string
   label: string
   value: number | null | undefined
-  /** What the plan asks for: a hint, never a value. */
+  /** The planned value, shown as a hint in the empty field. */
   placeholder?: number | null
   isDisabled?: boolean
 }

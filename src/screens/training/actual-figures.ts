@@ -2,21 +2,27 @@ import { readOptionalNumber } from '../../lib/forms'
 import type { ActualValues } from '../../types/training'
 import { ACTUAL_FIELDS, type ActualField } from './actual-fields.view'
 
-/** The words of a report stand in the diary of its session. */
-type EnteredFact = ActualValues & { notes: string }
+/** `notes` is always empty here. The athlete's comment is part of the session diary. */
+type EnteredValues = ActualValues & { notes: string }
 
-/** What a form says of a block. */
-export function readBlockFigures(form: HTMLFormElement): EnteredFact {
-  return readFigures(form, ({ figure }) => figure)
+/** Reads the values of a whole block from a form. */
+export function readBlockValues(form: HTMLFormElement): EnteredValues {
+  return readActualValues(form, ({ figure }) => figure)
 }
 
-/** What it says of one exercise, whose fields begin with this word. */
-export function readExerciseFigures(form: HTMLFormElement, word: string, exerciseId: string): EnteredFact {
-  return readFigures(form, ({ exercisePart }) => `${word}${exercisePart}:${exerciseId}`)
+/**
+ * Reads the values of one exercise. `prefix` is the beginning of the field names, for example "exercise" in
+ * "exerciseSets:squat".
+ */
+export function readExerciseValues(form: HTMLFormElement, prefix: string, exerciseId: string): EnteredValues {
+  return readActualValues(form, ({ exercisePart }) => `${prefix}${exercisePart}:${exerciseId}`)
 }
 
-/** Reports are written in the order of the names. */
-function readFigures(form: HTMLFormElement, nameField: (field: ActualField) => string): EnteredFact {
-  const figures = ACTUAL_FIELDS.map(field => [field.figure, readOptionalNumber(form, nameField(field))])
-  return Object.fromEntries([...figures, ['notes', '']].sort())
+/** Sorts the values by name, so that equal values always produce equal reports. */
+function readActualValues(
+  form: HTMLFormElement,
+  getFieldName: (field: ActualField) => string,
+): EnteredValues {
+  const values = ACTUAL_FIELDS.map(field => [field.figure, readOptionalNumber(form, getFieldName(field))])
+  return Object.fromEntries([...values, ['notes', '']].sort())
 }

@@ -14,7 +14,10 @@ export interface AssignedExerciseEditContext {
   scope: FormDraftScope
 }
 
-/** What a form edits; null when this user may not edit it or it has left the plan. */
+/**
+ * Returns the exercise that a form edits, and the scope of its draft. Returns null if the user isn't a coach
+ * or the exercise is no longer part of the plan.
+ */
 export function getAssignedExerciseEditContext(
   state: Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>,
   form: HTMLFormElement,
@@ -25,11 +28,11 @@ export function getAssignedExerciseEditContext(
   const plan = getAssignedPlanById(state, readAssignedIdentity(form, 'assignedPlanId'))
   if (!plan || plan.athleteId !== state.selectedAthleteId) return null
 
-  const exercise = findActiveExercise(plan, readAssignedIdentity(form, 'assignedExerciseId'))
+  const exercise = findScheduledExercise(plan, readAssignedIdentity(form, 'assignedExerciseId'))
   return exercise ? { exercise, scope: getDraftScope(state.session, plan, exercise) } : null
 }
 
-/** Whether a coach has begun to change the exercise and has not saved it. */
+/** True if the coach has unsaved changes of the exercise. */
 export function hasExerciseDraft(
   { session }: Pick<AppState, 'session'>,
   plan: AssignedPlan,
@@ -46,13 +49,19 @@ function getDraftScope(
   return { ...getPlanDraftScope(session, plan, 'assigned-exercise'), exerciseId }
 }
 
-/** The identity of a form stands in hidden fields; a field that a user could type into does not count. */
+/**
+ * Reads an id from a hidden field. Returns an empty string if the field isn't hidden, because a user could
+ * have changed it.
+ */
 export function readAssignedIdentity(form: HTMLFormElement, name: string): string {
   const control = form.elements.namedItem(name)
   return control instanceof HTMLInputElement && control.type === 'hidden' ? control.value.trim() : ''
 }
 
-/** What the coach saw when the edit began: it is refused once the server holds another prescription. */
+/**
+ * Returns a coach's targets for an exercise as text. A form keeps this text from the time when the coach
+ * began to edit. If the server has other targets when the coach saves, the change is refused.
+ */
 export function assignedExerciseBaseline(exercise: ExercisePrescription): string {
   return JSON.stringify([
     exercise.targetSets ?? null,
@@ -64,8 +73,15 @@ export function assignedExerciseBaseline(exercise: ExercisePrescription): string
   ])
 }
 
-/** While another field is in use the page stays as it is; the next edit starts from what was saved all the same. */
-export function renewAssignedExerciseBaseline(app: MobileApp, planId: string, saved: AssignedExercise): void {
+/**
+ * Updates the open forms of an exercise that was just saved, so that the next edit starts from the saved
+ * targets. This is necessary because the screen is not rendered while a field has the focus.
+ */
+export function updateAssignedExerciseBaseline(
+  app: MobileApp,
+  planId: string,
+  saved: AssignedExercise,
+): void {
   for (const form of app.root.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
     const isSaved =
       readAssignedIdentity(form, 'assignedPlanId') === planId &&
@@ -75,7 +91,7 @@ export function renewAssignedExerciseBaseline(app: MobileApp, planId: string, sa
   }
 }
 
-export function assignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
+export function getAssignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
   return JSON.stringify([app.sessionGeneration, scope])
 }
 
@@ -83,13 +99,16 @@ export function hasPendingAssignedExerciseSave(app: MobileApp): boolean {
   return [...app.assignedExerciseSavesInFlight.values()].includes(app.sessionGeneration)
 }
 
-/** While one exercise is being saved, no other can be sent; only the saved one's own fields are locked. */
+/**
+ * Disables controls while an exercise is being saved: all fields of this exercise, and the save buttons of
+ * all others.
+ */
 export function updateAssignedExercisePendingControls(app: MobileApp, scope: ParentNode = app.root): void {
   const isAnyPending = hasPendingAssignedExerciseSave(app)
   for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
     const context = getAssignedExerciseEditContext(app.state, form)
     if (!context) continue
-    const isPending = app.assignedExerciseSavesInFlight.has(assignedExerciseSaveKey(app, context.scope))
+    const isPending = app.assignedExerciseSavesInFlight.has(getAssignedExerciseSaveKey(app, context.scope))
     for (const control of form.querySelectorAll<EditControl>(
       'input:not([type="hidden"]), textarea, button',
     )) {
@@ -104,8 +123,8 @@ function isSubmitButton(control: EditControl): boolean {
   return control instanceof HTMLButtonElement && control.type === 'submit'
 }
 
-/** Cancelled sessions are not searched: nobody trains by them. */
-export function findActiveExercise(plan: AssignedPlan, exerciseId: string): AssignedExercise | undefined {
+/** Finds an exercise of a plan by its id. Ignores cancelled sessions. */
+export function findScheduledExercise(plan: AssignedPlan, exerciseId: string): AssignedExercise | undefined {
   return exercisesById(plan).get(exerciseId)
 }
 

@@ -12,10 +12,13 @@ import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types
 import type { AppState } from '../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
-import { hasSessionDraft } from './report/session-report-state'
+import { hasReportDraft } from './report/session-report-state'
 import { renderExecutionExerciseReadonly } from './reported-facts.view'
 
-/** The sessions of a day that were called off, for people who cannot call them on again here. */
+/**
+ * Renders the cancelled sessions of a day without a button to restore them. Also tells athletes if a report
+ * of such a session is still on their phone.
+ */
 export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan: AssignedPlan): Markup {
   const { cancelled } = sessionCancellationCopy[readinessLocale()]
   const sessions = plan.day.cancelledSessions ?? []
@@ -29,7 +32,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
     >
       <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
       <div class="stack">
-        ${(hasQueuedReport(state, plan, session) || hasSessionDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне, тренер его не видит. Его можно отправить, когда тренер восстановит тренировку.</p>`}
+        ${(hasQueuedReport(state, plan, session) || hasReportDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне, тренер его не видит. Его можно отправить, когда тренер восстановит тренировку.</p>`}
         ${renderCancelledPlanSessionContent(state, plan, session)}
       </div>
     </details>`,
@@ -47,7 +50,7 @@ function hasQueuedReport(
   return getQueuedReports(queue, session.user?.id, id, blockIds).length > 0
 }
 
-/** Why a session was called off and what had been done of it before. */
+/** Renders the reason for the cancellation, and what the athlete had reported of the session. */
 export function renderCancelledPlanSessionContent(
   state: HasSnapshot,
   plan: AssignedPlan,
@@ -72,19 +75,21 @@ export function renderCancelledPlanSessionContent(
     }`
 }
 
-/** "18 мар. 2026 г. · Сергей Важенин · 17 мар., 20:15" */
+/**
+ * Returns the date of the session, who cancelled it and when: "18 мар. 2026 г. · Сергей Важенин · 17 мар.,
+ * 20:15"
+ */
 export function formatCancellation(plan: AssignedPlan, session: AssignedSession): string {
   const { statusChangedAt, statusChangedBy } = session
   const parts = [
-    keepTogether(formatDate(plan.day.dayDate)),
+    withoutLineBreaks(formatDate(plan.day.dayDate)),
     statusChangedBy || sessionCancellationCopy[readinessLocale()].coach,
-    statusChangedAt && keepTogether(formatDateTime(statusChangedAt)),
+    statusChangedAt && withoutLineBreaks(formatDateTime(statusChangedAt)),
   ]
   return parts.filter(Boolean).join(' · ')
 }
 
-/** No line ends within a date. */
-const keepTogether = (date: string): string => date.replaceAll(' ', '\u00a0')
+const withoutLineBreaks = (date: string): string => date.replaceAll(' ', '\u00a0')
 
 function renderBlockFacts(fact: BlockExecution, result: ExecutionResult): Markup {
   const { exercises, name } = fact.item.block

@@ -15,9 +15,12 @@ import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 import { ACTUAL_FIELDS, type ActualField, renderNumberField } from './actual-fields.view'
 
-const SHOWN_CORRECTIONS = 5
+const MAX_SHOWN_CORRECTIONS = 5
 
-/** Lets a coach put a saved report right; the plan stays as it is, and everybody can read what was changed. */
+/**
+ * Renders the form in which a coach corrects an athlete's report of one block, and the list of earlier
+ * corrections.
+ */
 export function renderCoachExecutionCorrectionForm(
   { block, plan }: ExecutionBlockItem,
   result: ExecutionResult,
@@ -43,7 +46,7 @@ function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Ma
   const isDone = row?.completed ?? isCompletedWithoutExerciseRows(result)
   const name = renderTrainingTextWithAbbreviationHints(exercise.name)
   return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
-    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, html`<small class="for-readers">Фактические значения упражнения</small>`)}
+    ${renderDoneCheckbox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, html`<small class="for-readers">Фактические значения упражнения</small>`)}
     ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
   </section>`
 }
@@ -51,17 +54,17 @@ function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Ma
 function renderBlock(result: ExecutionResult): Markup {
   const explanation = html`<br><small>Меняется только сохранённый факт, исходный план остаётся прежним.</small>`
   return html`
-    ${renderDoneBox('completed', result.completed, html`Выполнено`, explanation)}
+    ${renderDoneCheckbox('completed', result.completed, html`Выполнено`, explanation)}
     ${renderFields(result, ({ figure }) => figure)}`
 }
 
-function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation: Markup): Markup {
+function renderDoneCheckbox(name: string, isDone: boolean, label: Markup, explanation: Markup): Markup {
   return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'}> <span><strong>${label}</strong>${explanation}</span></label>`
 }
 
-function renderFields(actual: ActualValues | null, nameField: (field: ActualField) => string): Markup {
+function renderFields(actual: ActualValues | null, getFieldName: (field: ActualField) => string): Markup {
   const fields = ACTUAL_FIELDS.map(field =>
-    renderNumberField({ ...field, name: nameField(field), value: actual?.[field.figure] }),
+    renderNumberField({ ...field, name: getFieldName(field), value: actual?.[field.figure] }),
   )
   return html`<div class="fields is-figures">${fields}</div>`
 }
@@ -70,7 +73,7 @@ function renderHistory(corrections: readonly ExecutionCorrection[]): Markup | nu
   if (corrections.length === 0) return null
   return html`<div>
     <h4>История исправлений</h4>
-    <ul class="rows">${corrections.slice(0, SHOWN_CORRECTIONS).map(
+    <ul class="rows">${corrections.slice(0, MAX_SHOWN_CORRECTIONS).map(
       correction => html`<li class="row">
         <strong>${correction.actorName} · ${formatDateTime(correction.createdAt)}</strong>
         <p>${correction.correctionReason}</p>

@@ -2,15 +2,15 @@ import { formatDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import type { PlanDateOption } from '../../lib/training/plans/plan-date-options'
 
-/** The options of a choice of days; the selected day stands first when it has no plan. */
+/** Renders the options of a select of days. If the selected day has no plan, adds it as the first option. */
 export function renderDayOptions(options: readonly PlanDateOption[], selectedDate: string): Markup {
   const isListed = options.some(option => option.date === selectedDate)
   return html`${
     !isListed &&
-    html`<option value="${selectedDate}" selected>${formatDay({ date: selectedDate, label: NO_PLAN })}</option>`
+    html`<option value="${selectedDate}" selected>${formatDayOption({ date: selectedDate, label: NO_PLAN })}</option>`
   }${options.map(
     option =>
-      html`<option value="${option.date}" ${option.date === selectedDate && 'selected'}>${formatDay(option)}</option>`,
+      html`<option value="${option.date}" ${option.date === selectedDate && 'selected'}>${formatDayOption(option)}</option>`,
   )}`
 }
 
@@ -27,13 +27,13 @@ export function renderDayPicker(
   const selected = options.find(({ date }) => date === selectedDate) ?? { date: selectedDate, label: NO_PLAN }
   return html`<label class="picker is-title">
     <span class="for-readers">${label}</span>
-    <span aria-hidden="true">${formatDay(selected)}</span>
+    <span aria-hidden="true">${formatDayOption(selected)}</span>
     <select ${hook}>${renderDayOptions(options, selectedDate)}</select>
   </label>`
 }
 
 const NO_PLAN = 'выбранный день'
 
-function formatDay({ date, label }: PlanDateOption): string {
+function formatDayOption({ date, label }: PlanDateOption): string {
   return `${formatDate(date)} · ${label}`
 }

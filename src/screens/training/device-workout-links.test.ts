@@ -18,21 +18,21 @@ const walk = blockOf('walk', { rowKind: 'instruction', name: 'Поход' })
 const squat = blockOf('squat', { exercises: [exerciseOf('back squat')] })
 
 test.each<[string, Partial<AssignedSession>, string[]]>([
-  ['all its training', { blocks: [warmUp, advice, squat] }, ['warm-up', 'squat']],
-  ['all its training, a run included', { blocks: [run, squat] }, ['run', 'squat']],
+  ['all training blocks, without instructions', { blocks: [warmUp, advice, squat] }, ['warm-up', 'squat']],
+  ['all training blocks, including a run', { blocks: [run, squat] }, ['run', 'squat']],
   [
-    'all its training beside the row that names the walk',
+    'an instruction that names a walk, and all training blocks',
     { blocks: [walk, advice, warmUp] },
     ['walk', 'warm-up'],
   ],
-  ['nothing when it is linked block by block', { deviceLinkMode: 'block' }, []],
-  ['nothing when it is not to be linked', { deviceLinkMode: 'none' }, []],
-])('a session is confirmed by %s', (_name, fields, blockIds) => {
+  ['no blocks if each block is linked separately', { deviceLinkMode: 'block' }, []],
+  ['no blocks if the plan excludes links', { deviceLinkMode: 'none' }, []],
+])('a workout that is linked to a session confirms %s', (_name, fields, blockIds) => {
   const blocks = getAthleteSessionDeviceWorkoutTargetBlocks(sessionOf([warmUp, squat], fields))
   expect(blocks.map(({ id }) => id)).toEqual(blockIds)
 })
 
-it('offers a run and its cool-down to one workout', () => {
+it('lets one workout be linked to both blocks of a session, a run and its cool-down', () => {
   const plan = planOf({ sessions: [sessionOf([run, blockOf('cool-down', { rowKind: 'recovery' })])] })
   const options = { isLocked: false, deviceWorkouts: [makeWorkout()], deviceWorkoutLinks: [] }
   const [crossCountry] = plan.day.sessions
@@ -40,7 +40,7 @@ it('offers a run and its cool-down to one workout', () => {
   expect(String(select)).toContain('2 строк плана')
 })
 
-it('keeps the choice for a session apart from that for its only row that a watch records', () => {
+it('gives the selects of a session and of its only linkable block different `data-keep` names', () => {
   const hike = sessionOf([advice, walk])
   const plan = planOf({ sessions: [hike] })
   const options = { isLocked: false, deviceWorkouts: [makeWorkout()], deviceWorkoutLinks: [] }
@@ -60,7 +60,7 @@ const workouts = [
   makeWorkout({ id: 'other', startTime: '2026-03-11T15:00:00Z' }),
 ]
 
-function draw(links: DeviceWorkoutLink[]): void {
+function render(links: DeviceWorkoutLink[]): void {
   const options = { isLocked: false, deviceWorkouts: workouts, deviceWorkoutLinks: links }
   setMarkup(
     document.body,
@@ -70,27 +70,27 @@ function draw(links: DeviceWorkoutLink[]): void {
   )
 }
 
-const read = () =>
+const readStatuses = () =>
   [...document.querySelectorAll('.athlete-device-workout-link')].map(target => [
     target.querySelector('.chip')?.textContent,
     target.querySelector('select')?.value,
   ])
 
-it('shows what each part of the plan is tied to', () => {
+it('shows for each block and for the session if it is linked completely, partly or not at all', () => {
   const other = { ...linkOf('squat'), deviceWorkoutId: 'other' }
   const linked = ['привязано', 'workout']
   const none = ['не привязано', '']
 
-  draw([linkOf('warm-up')])
-  // Both all and none of it can still be chosen.
+  render([linkOf('warm-up')])
+  // Only one of the two blocks is linked, so the session is linked partly.
   const partial = ['частично', 'partial']
-  expect(read()).toEqual([linked, none, partial])
-  // The squat is a block of one exercise, which has links of its own.
-  draw([linkOf('warm-up'), linkOf('squat')])
-  expect(read()).toEqual([linked, none, linked])
-  draw([linkOf('squat', 'back squat')])
-  expect(read()).toEqual([none, linked, none])
-  draw([linkOf('warm-up'), other])
-  expect(read()).toEqual([linked, none, partial])
+  expect(readStatuses()).toEqual([linked, none, partial])
+  // The squat block has only one exercise. Its select shows the links of this exercise, not those of the block.
+  render([linkOf('warm-up'), linkOf('squat')])
+  expect(readStatuses()).toEqual([linked, none, linked])
+  render([linkOf('squat', 'back squat')])
+  expect(readStatuses()).toEqual([none, linked, none])
+  render([linkOf('warm-up'), other])
+  expect(readStatuses()).toEqual([linked, none, partial])
   expect(document.body.textContent).toContain('всё связано с планом')
 })

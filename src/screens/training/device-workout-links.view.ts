@@ -19,17 +19,17 @@ import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../types/training'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
 
-/** What the athlete's devices recorded on a day, and what of the plan it is tied to. */
-export interface DayWorkouts {
+/** The workouts that the athlete's devices recorded on one day, and their links to the plan. */
+export interface DeviceWorkoutsOfDay {
   deviceWorkouts: readonly DeviceWorkout[]
   deviceWorkoutLinks: readonly DeviceWorkoutLink[]
 }
 
-interface LinkOptions extends DayWorkouts {
+interface LinkOptions extends DeviceWorkoutsOfDay {
   isLocked: boolean
 }
 
-/** Something of the plan that a workout can confirm. */
+/** A part of the plan that can be linked to a recorded workout. The link confirms that this part was done. */
 export interface DeviceWorkoutTarget {
   targetType: 'block' | 'exercise' | 'session'
   label: string
@@ -37,7 +37,10 @@ export interface DeviceWorkoutTarget {
   assignedPlanId: string
   assignedBlockIds: readonly string[]
   assignedExerciseId: string | null
-  /** Most watches record a session as one: the others are for whoever has stopped the watch in between. */
+  /**
+   * True if the target covers a whole session. Its panel is open until it is linked, because most athletes
+   * record a session as one workout.
+   */
   isWholeSession: boolean
 }
 
@@ -60,7 +63,10 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
 
-/** One workout often covers a whole session, talk and cool-down included. */
+/**
+ * Renders the select that links one workout to all blocks of a session. Returns null if the session has only
+ * one block, which has a select of its own.
+ */
 export function renderAthleteSessionDeviceWorkoutLinkSelect(
   plan: AssignedPlan,
   session: AssignedSession,
@@ -89,7 +95,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   if (deviceWorkouts.length === 0 || assignedBlockIds.length === 0) return null
   const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
   const { isFullyLinked, linkedWorkout } = group
-  const status = describeLinks(group)
+  const status = describeLinkStatus(group)
   const isOpen = isWholeSession && !isFullyLinked
   return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
     <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'for-readers'}">${label}</small></span></summary>
@@ -111,7 +117,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   </details>`
 }
 
-/** What the devices recorded beside the plan. */
+/** Renders the list of recorded workouts that are not linked to the plan. */
 export function renderAthleteUnlinkedDeviceWorkouts(
   workouts: readonly DeviceWorkout[],
   links: readonly DeviceWorkoutLink[],
@@ -137,7 +143,10 @@ export function renderAthleteUnlinkedDeviceWorkouts(
   </section>`
 }
 
-/** A block with one exercise is confirmed by that exercise. */
+/**
+ * Returns what a workout is linked to for this block. If the block has only one exercise, this is the
+ * exercise.
+ */
 export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
   exercise: AssignedExercise | null
   hint: string
@@ -153,12 +162,16 @@ export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
     : { exercise: null, hint: formatAssignedPlanDisplayVolume(block), label: `К блоку: ${block.name}` }
 }
 
+/**
+ * Returns the blocks that one workout can confirm together. Empty if the plan excludes links to the whole
+ * session.
+ */
 export function getAthleteSessionDeviceWorkoutTargetBlocks(session: AssignedSession): AssignedBlock[] {
   if (session.deviceLinkMode === 'none' || session.deviceLinkMode === 'block') return []
   return getSessionWorkoutBlocks(session.blocks)
 }
 
-function describeLinks(group: DeviceWorkoutLinkGroup): { text: string; tone: string } {
+function describeLinkStatus(group: DeviceWorkoutLinkGroup): { text: string; tone: string } {
   if (group.linkedWorkout && group.isFullyLinked) return { text: 'привязано', tone: 'is-good' }
   return group.isPartiallyLinked || group.hasMixedWorkouts
     ? { text: 'частично', tone: 'is-partial' }

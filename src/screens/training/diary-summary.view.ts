@@ -20,7 +20,7 @@ import type { AthleteSessionDiary } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../types/training'
 
-/** What the athlete has reported about a session, as the coach reads it. Whoever shows it cannot change it. */
+/** Renders what an athlete has reported about a session, without any control to change it. */
 export function renderExecutionSessionNoteField(
   state: HasSnapshot,
   plan: AssignedPlan,
@@ -59,7 +59,7 @@ function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: bool
   `
 }
 
-/** Reports from before the diary hold one plain comment. */
+/** Renders a report from an older app version, which contains one plain comment instead of a diary. */
 function renderPlainReport(
   state: HasSnapshot,
   plan: AssignedPlan,
@@ -91,7 +91,7 @@ function renderHead(name: string, state: string, tone = ''): Markup {
   `
 }
 
-/** A question without a value is left out. */
+/** Renders questions with their answers. Leaves out questions whose answer is null. */
 function renderAnswers(answers: readonly (readonly [string, string | number | null])[]): Markup {
   const rows = answers.map(
     ([question, answer]) =>

@@ -3,7 +3,10 @@ import { getHistoryCoverage } from '../../storage/plan-history'
 import type { HistoryCoverage } from '../../types/snapshot'
 import type { AppState } from '../common/state'
 
-/** How much of the active athlete's past plans the phone has read. */
+/**
+ * Returns which part of the active athlete's plan history has been loaded. Undefined if nothing was loaded
+ * yet.
+ */
 export function getActiveHistoryCoverage(
   state: Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>,
 ): HistoryCoverage | undefined {

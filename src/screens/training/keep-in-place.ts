@@ -1,4 +1,7 @@
-/** A change of the page above an element moves it. What the finger is on must not go away under it. */
+/**
+ * Runs `change` and then scrolls, so that `element` stays at the same position on the screen. Otherwise
+ * content that appears above the element would move it away from the user's finger.
+ */
 export function keepInPlace(element: HTMLElement, change: () => void): void {
   const { top } = element.getBoundingClientRect()
   change()

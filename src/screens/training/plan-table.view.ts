@@ -9,15 +9,15 @@ import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../l
 import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../types/training'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 
-/** Notes that stand above a part of the plan already and are not repeated in it. */
+/** Notes that are already shown above this part of the plan. They are not repeated. */
 type CommonNotes = readonly (string | null | undefined)[]
 
-/** What to do and how much of it, block by block. */
+/** Renders the planned blocks and exercises of a session with their targets. */
 export function renderPlanTable(session: AssignedSession, dayNotes = ''): Markup {
   return renderTable('plan-table', session, dayNotes)
 }
 
-/** The table of a session that is trained and reported as one unit. */
+/** Like `renderPlanTable`, but for a session that is trained and reported as a whole. */
 export function renderUnifiedSessionPlanTable(session: AssignedSession, dayNotes = ''): Markup {
   return renderTable('plan-table is-unified', session, dayNotes)
 }
@@ -42,7 +42,7 @@ export function renderPlanExerciseRow(exercise: AssignedExercise, commonNotes: C
   </tr>`
 }
 
-/** The head of a block outside a table: its name and target, then its instructions. */
+/** Renders the name, the target and the instructions of a block that is not shown in a table. */
 export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = ''): Markup {
   const heading = getBlockHeading(block)
   return html`${
@@ -54,7 +54,7 @@ export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = 
   }${renderAssignedPlanInstructions(block.notes, [dayNotes])}`
 }
 
-/** The target of a block or an exercise with the notes that say something new. */
+/** Renders the target of a block or exercise, and its notes without those in `commonNotes`. */
 export function renderAssignedPrescription(item: Prescription, commonNotes: CommonNotes = []): Markup {
   const { target, notes } = getAssignedPlanDisplay(item, commonNotes)
   return html`<div data-assigned-prescription>${
@@ -67,7 +67,10 @@ export function renderAssignedPrescription(item: Prescription, commonNotes: Comm
   }${!target && notes.length === 0 && '-'}</div>`
 }
 
-/** "4 подх. · 30 кг": a line may end after a dot, never between a number and its unit. */
+/**
+ * Renders a text such as "4 подх. · 30 кг" so that a line can break only after a dot, not between a number
+ * and its unit.
+ */
 export function renderFigures(text: string): Markup {
   const figures = text.split(' · ')
   const last = figures.length - 1
@@ -121,7 +124,10 @@ function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
   }${instructions && html`<tr class="plan-block-detail"><td colspan="2">${instructions}</td></tr>`}`
 }
 
-/** None where the only exercise repeats the block's name and the block adds no target of its own. */
+/**
+ * Returns null for a block that has the same name as its only exercise and no target. The row of the exercise
+ * is enough then.
+ */
 function getBlockHeading(block: AssignedBlock): { name: string; target: string } | null {
   const target = formatAssignedPlanTargets(block)
   if (!getRepeatedSingleExerciseBlock(block)) return { name: block.name, target }

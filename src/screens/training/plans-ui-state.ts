@@ -5,31 +5,44 @@ export const MOBILE_PLAN_HISTORY_PAGE_SIZE = 20
 
 export type PlansSection = 'current' | 'history'
 
-/** A cancel or restore panel that stood open or held a typed reason. */
-export interface SessionActionMemory {
+/**
+ * The state of the panel in which a coach cancels or restores a session. Stored while the panel is open or
+ * contains a reason.
+ */
+export interface SessionActionState {
+  /** The revision of the session's status when the coach opened the panel. */
   revision: string
   open: boolean
   reason: string
 }
 
-/** How a user left the plans of one athlete: every full render draws the page anew. */
+/**
+ * The state of the plans screen for one athlete. Kept outside the DOM, because every full render replaces the
+ * elements.
+ */
 export interface PlansUiState {
   section: PlansSection
-  /** Grows with each page and never shrinks. */
+  /** The number of past days to show. Never decreases. */
   visibleHistoryCount: number
   historyLoading: boolean
   historyError: string | null
-  /** The offset of the page whose read failed; the next read asks for it again. */
+  /** The offset of the history page that could not be loaded. The next request starts there. */
   historyRetryOffset: number | null
   openedHistoryIds: Set<string>
-  /** The past plans whose reports were asked for to tell how their days went. */
-  askedReportIds: Set<string>
-  /** Plan id to session id: one open session a plan, or null once the coach has left all of them closed. */
+  /** The past plans whose reports were requested, to show how far each day was completed. */
+  requestedReportIds: Set<string>
+  /**
+   * The open session of each plan, by plan id. Null if the coach has closed it. If a plan is missing here,
+   * its session with unsaved changes is opened.
+   */
   openedSessionByPlan: Map<string, string | null>
-  /** The exercises whose editor was last seen closed. */
+  /**
+   * The exercises whose editor the coach has left closed. The editor of any other exercise opens if it has a
+   * draft.
+   */
   closedExerciseIds: Set<string>
-  /** By the JSON text of [plan id, session id]. */
-  sessionActions: Map<string, SessionActionMemory>
+  /** By `JSON.stringify([planId, sessionId])`. */
+  sessionActions: Map<string, SessionActionState>
   scrollTop: Record<PlansSection, number>
 }
 
@@ -41,7 +54,7 @@ export function createMobilePlansUiState(): PlansUiState {
     historyError: null,
     historyRetryOffset: null,
     openedHistoryIds: new Set(),
-    askedReportIds: new Set(),
+    requestedReportIds: new Set(),
     openedSessionByPlan: new Map(),
     closedExerciseIds: new Set(),
     sessionActions: new Map(),
@@ -49,36 +62,38 @@ export function createMobilePlansUiState(): PlansUiState {
   }
 }
 
-/** One view state for each athlete, for as long as the same person is signed in. */
+/** Stores a `PlansUiState` for each athlete. Deletes all of them when another user signs in. */
 export class PlansUiMemory {
   private owner = ''
   private readonly byAthlete = new Map<string, PlansUiState>()
 
   constructor(private readonly app: MobileApp) {}
 
+  /** Returns the state for the active athlete. Creates it at the first call. */
   getPlansUi(): PlansUiState {
-    this.forgetFormerOwner()
+    this.resetForNewUser()
     const athleteId = getActiveAthleteId(this.app.state) ?? ''
-    const known = this.byAthlete.get(athleteId)
-    if (known) return known
-    const fresh = createMobilePlansUiState()
-    this.byAthlete.set(athleteId, fresh)
-    return fresh
+    const existing = this.byAthlete.get(athleteId)
+    if (existing) return existing
+    const created = createMobilePlansUiState()
+    this.byAthlete.set(athleteId, created)
+    return created
   }
 
+  /** True if the coach has entered a reason for cancelling a session and not sent it. */
   hasTypedReason(): boolean {
-    this.forgetFormerOwner()
+    this.resetForNewUser()
     const actions = [...this.byAthlete.values()].flatMap(({ sessionActions }) => [...sessionActions.values()])
     return actions.some(({ reason }) => reason.trim() !== '')
   }
 
-  private forgetFormerOwner(): void {
+  private resetForNewUser(): void {
     const { apiBaseUrl, user } = this.app.state.session
     const owner = [apiBaseUrl, user?.id, user?.role, this.app.sessionGeneration].join()
     if (owner === this.owner) return
     this.owner = owner
     this.byAthlete.clear()
-    // What is still on the page belongs to the former owner and must not be taken into a new view.
+    // The visible elements belong to the previous user. Prevents the next render from storing their state.
     this.app.renderedPlansUi = null
   }
 }

@@ -17,14 +17,17 @@ import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '.
 import { renderCoachExecutionCorrectionForm } from './correction-form.view'
 import { renderAssignedPlanInstructions, renderAssignedPrescription, renderFigures } from './plan-table.view'
 
-/** One block as a coach reads it, as rows of a plan table: what was asked for, what was done, what it cost. */
+/**
+ * Renders a block as rows of a plan table: its targets, what was done, its load, and the form with which a
+ * coach corrects the report.
+ */
 export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
   const { item, result } = fact
   const { block, plan } = item
   const dayNotes = plan.day.notes
   const repeated = getRepeatedSingleExerciseBlock(block)
-  const isLeftOut = fact.status === null
-  const exercises = repeated || isLeftOut ? [] : getSortedBlockExercises(block)
+  const isNotReported = fact.status === null
+  const exercises = repeated || isNotReported ? [] : getSortedBlockExercises(block)
   return html`<tbody class="plan-block">
     <tr>
       <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(fact)}</small></th>
@@ -35,7 +38,7 @@ export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    ${!isLeftOut && html`<tr class="plan-block-detail"><td colspan="2">${renderLoad(fact)}</td></tr>`}
+    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(fact)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
@@ -60,7 +63,7 @@ export function renderExecutionExerciseReadonly(
   </div>`
 }
 
-function renderLoad(fact: BlockExecution): Markup {
+function renderBlockLoad(fact: BlockExecution): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned } = fact
   const { isEstimated } = calculation
   return html`<details class="block-load" data-keep="load ${item.plan.id} ${item.block.id}">

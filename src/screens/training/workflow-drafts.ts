@@ -17,55 +17,68 @@ import type { FormDraftScope } from '../../types/form-draft'
 import type { AssignedPlan } from '../../types/training'
 import type { AppState } from '../common/state'
 import { getAssignedExerciseEditContext } from './assigned-exercise-edit'
-import { findOpenChoices } from './report/diary-reading'
+import { findUnansweredPainQuestions } from './report/diary-reading'
 
 export const DIARY_DRAFT_STORED = 'Черновик на телефоне'
-const DIARY_DRAFT_LOST = 'Черновик не сохранён. Не закрывайте форму.'
+const DIARY_DRAFT_NOT_STORED = 'Черновик не сохранён. Не закрывайте форму.'
 
 type State = Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>
 
-/** The forms that people fill in day by day, and whose draft each of them holds. Null: it keeps none. */
+/**
+ * The forms whose input is stored as a draft, by data attribute. Each function returns the scope of the
+ * form's draft, or null if the form has none.
+ */
 const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => FormDraftScope | null> = {
   'data-execution-form': getExecutionDraftScope,
-  'data-coach-diary-form': getCoachReplyDraftScope,
+  'data-coach-diary-form': findCoachEntryDraftScope,
   'data-competition-result-form': getCompetitionResultDraftScope,
   'data-coach-execution-correction-form': getCorrectionDraftScope,
 }
 
-/** Puts back what was typed before the page was drawn anew. Safe to call again for the same forms. */
+/**
+ * Restores the drafts of all forms in `scope`, and saves them at every change from now on. May be called
+ * several times for the same forms.
+ */
 export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): void {
   for (const [hook, getDraftScope] of Object.entries(WORKFLOW_FORMS)) {
     for (const form of scope.querySelectorAll<HTMLFormElement>(`form[${hook}]`)) {
       const draftScope = getDraftScope(state, form)
       if (!draftScope) continue
       bindFormDraft(form, draftScope)
-      // Closed, it would hide what is still unsent.
+      // Opens a correction that was not sent yet, so that the coach doesn't overlook it.
       const section = draftScope.kind === 'execution-correction' && form.closest('details')
       if (section && loadFormDraft(draftScope)) section.open = true
     }
   }
   for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
     const draftScope = getAssignedExerciseEditContext(state, form)?.scope
-    if (draftScope) bindTouchedFormDraft(form, draftScope)
+    if (draftScope) bindFormDraftOnFirstUse(form, draftScope)
   }
 }
 
-/** A plan holds dozens of these forms and a coach opens one: the others wait until they are touched. */
-function bindTouchedFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
+/**
+ * Binds a form that has no draft only when the coach first uses it, because a plan contains dozens of these
+ * forms and a coach changes only a few.
+ */
+function bindFormDraftOnFirstUse(form: HTMLFormElement, scope: FormDraftScope): void {
   const bind = (): void => bindFormDraft(form, scope)
   if (loadFormDraft(scope)) bind()
-  // Every touch asks again: a form that is locked for a save cannot be bound yet.
-  else for (const touch of TOUCHES) form.addEventListener(touch, bind, { capture: true })
+  // Tries again at every event, because a form can't be bound while its controls are disabled for a save.
+  else for (const touch of FIRST_USE_EVENTS) form.addEventListener(touch, bind, { capture: true })
 }
 
-/** A field has the focus before it takes any input; a button may be pressed without focus or pointer. */
-const TOUCHES = ['focusin', 'click', 'input']
+/**
+ * `focusin` comes before any input. `click` is for buttons, which can be pressed without getting the focus.
+ */
+const FIRST_USE_EVENTS = ['focusin', 'click', 'input']
 
-/** The draft of a block's report; null for a block that this athlete cannot report now. */
+/**
+ * Returns the scope of the draft for a block report. Returns null if the user can't report this block now.
+ */
 export function getExecutionDraftScope(state: State, form: HTMLFormElement): FormDraftScope | null {
   const plan = getAssignedPlanById(state, readString(form, 'assignedPlanId'))
-  const isOwn = plan !== null && plan.athleteId === state.session.user?.athleteId
-  if (!isOwn || form.dataset['executionLocked'] === 'true') return null
+  const isOwnPlan = plan !== null && plan.athleteId === state.session.user?.athleteId
+  if (!isOwnPlan || form.dataset['executionLocked'] === 'true') return null
   const diaryElement = form
     .closest('[data-execution-session]')
     ?.querySelector<HTMLElement>('[data-athlete-session-diary]')
@@ -84,7 +97,7 @@ export function getSessionDiaryDraftScope(
   return { ...getPlanDraftScope(state.session, plan, 'session-diary'), sessionId }
 }
 
-/** The draft of one block of the session whose diary this is. */
+/** Returns the scope of the draft for one block. `diaryScope` is that of the diary of its session. */
 export function getBlockDraftScope(diaryScope: FormDraftScope, blockId: string): FormDraftScope {
   return { ...diaryScope, kind: 'execution', blockId }
 }
@@ -106,10 +119,11 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   const minutes = diaryElement.querySelector<HTMLInputElement>('[data-diary-duration]')?.value.trim()
   const isStored = saveFormDraft(scope, {
     diary: serializeAthleteSessionDiary(diary),
-    // The diary itself can only hold a valid number of minutes.
+    // The diary can contain only a valid number, so an invalid input is stored separately.
     ...(minutes && diary.actualDurationMinutes === null && { invalidMinutes: minutes }),
-    // Without a pressed answer the diary holds a guess, which must not come back as an answer.
-    openChoices: findOpenChoices(diaryElement)
+    // The diary contains a default for every question about pain. Stores which questions are not answered
+    // yet, so that the defaults are not restored as answers.
+    openChoices: findUnansweredPainQuestions(diaryElement)
       .map(({ dataset }) => dataset['diarySelect'])
       .join(' '),
     completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
@@ -117,18 +131,25 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
     expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',
     knownVersion: diaryElement.dataset['diaryKnownVersion'] ?? '',
   })
-  const isHeld = hasMemoryOnlyFormDraft(scope)
+  const isInMemoryOnly = hasMemoryOnlyFormDraft(scope)
 
   const status = diaryElement.querySelector('[data-diary-draft-status]')
-  const text = isHeld ? FORM_DRAFT_MEMORY_WARNING : isStored ? DIARY_DRAFT_STORED : DIARY_DRAFT_LOST
+  const text = isInMemoryOnly
+    ? FORM_DRAFT_MEMORY_WARNING
+    : isStored
+      ? DIARY_DRAFT_STORED
+      : DIARY_DRAFT_NOT_STORED
   if (status && status.textContent !== text) status.textContent = text
   status?.classList.toggle('is-warning', !isStored)
   const discardButton = diaryElement.querySelector<HTMLElement>('[data-discard-session-diary-draft]')
-  if (discardButton) discardButton.hidden = !isStored && !isHeld
+  if (discardButton) discardButton.hidden = !isStored && !isInMemoryOnly
 }
 
-/** The draft of a coach's answer to one report, or of the comment on the whole day. */
-function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
+/**
+ * Returns the scope of the draft for a coach's response to a report, or for a comment on the whole day.
+ * Deletes the draft if the server already has this response.
+ */
+function findCoachEntryDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
   const scope: FormDraftScope = {
     ...getOwner(state),
     athleteId: readString(form, 'athleteId'),
@@ -137,15 +158,18 @@ function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraft
     assignedPlanId: readString(form, 'assignedPlanId'),
     sessionId: readString(form, 'sourceExecutionResultId') || 'day-comment',
   }
-  // The answer may have been begun before the athlete reported more of the session.
+  // Continues a draft that the coach began for an older block report of the same session.
   const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
-  const begun = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
-  if (begun && isSentAnswer(state, begun)) clearFormDraft(begun)
-  return begun ?? scope
+  const begunDraft = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
+  if (begunDraft && isDeliveredResponse(state, begunDraft)) clearFormDraft(begunDraft)
+  return begunDraft ?? scope
 }
 
-/** The server may have taken the very answer, and the page have gone before it heard of that. */
-function isSentAnswer({ data }: State, scope: FormDraftScope): boolean {
+/**
+ * True if the server already has this response. This happens if the app was closed before the server's
+ * confirmation arrived.
+ */
+function isDeliveredResponse({ data }: State, scope: FormDraftScope): boolean {
   const { decision, knownVersion, notes } = loadFormDraft(scope) ?? {}
   const answer = serializeCoachDiaryResponse({
     sourceExecutionResultId: scope.sessionId ?? '',
@@ -156,7 +180,10 @@ function isSentAnswer({ data }: State, scope: FormDraftScope): boolean {
   return data.coachDiaryEntries.some(entry => entry.notes === answer)
 }
 
-/** One for all starts of an athlete: which one it is about can still be changed in the form. */
+/**
+ * Returns the same scope for all competitions of an athlete, because the coach can still select another
+ * competition in the form.
+ */
 function getCompetitionResultDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
   const athleteId = form.dataset['competitionResultForm'] ?? ''
   return { ...getOwner(state), athleteId, kind: 'competition-result', day: '' }

@@ -20,9 +20,12 @@ import { describeUnread, type ReadsState, renderEmptyOrUnread } from '../../comm
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
 
-const SHOWN_COMPETITIONS = 30
+const MAX_SHOWN_COMPETITIONS = 30
 
-/** The starts that an athlete has planned; a coach opens the athlete's day from them and enters results. */
+/**
+ * Renders the competitions for which an athlete has a plan. A coach can open the day of a competition and
+ * enter its results.
+ */
 export function renderCalendarScreen(
   state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'> & ReadsState,
   athleteId: string | null,
@@ -40,9 +43,9 @@ export function renderCalendarScreen(
   const plans = getCompetitionPlansForAthlete(state, athleteId)
   const competitions = getPlannedCompetitions(state, plans)
   const nextId = getNextCompetitionPlan(plans)?.competitionId
-  const isRead = areCompetitionsLoaded(state, athleteId)
+  const isLoaded = areCompetitionsLoaded(state, athleteId)
   const counts =
-    isRead || competitions.length > 0
+    isLoaded || competitions.length > 0
       ? `${competitions.length} соревнований · ${plans.length} планов старта`
       : describeUnread(state)
   return html`
@@ -50,9 +53,9 @@ export function renderCalendarScreen(
     ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
     ${
       competitions.length === 0
-        ? renderEmptyOrUnread(state, isRead, 'Календарь пуст', 'Обновите данные с сервера.')
+        ? renderEmptyOrUnread(state, isLoaded, 'Календарь пуст', 'Обновите данные с сервера.')
         : html`<div class="card rows starts">${competitions
-            .slice(0, SHOWN_COMPETITIONS)
+            .slice(0, MAX_SHOWN_COMPETITIONS)
             .map(competition =>
               renderCompetition(competition, plans, isCoach, competition.id === nextId),
             )}</div>`
@@ -84,7 +87,10 @@ export function renderCompetitionResultForm(
   </form>`
 }
 
-/** A start counts down to the day of the athlete's own plan, which may differ from the competition's first. */
+/**
+ * Renders one competition. The countdown uses the start date of the athlete's own plan, which can differ from
+ * the first day of the competition.
+ */
 function renderCompetition(
   { id, ageGroup, location, startDate, title }: Competition,
   plans: readonly CompetitionPlan[],

@@ -17,7 +17,7 @@ export class CompetitionResultActions {
       app.update({ error: 'Выберите старт' })
       return
     }
-    if (isBlank(entered)) {
+    if (isEmptyResult(entered)) {
       app.update({ error: 'Укажите место, схватки, вес или заметку.', message: null })
       return
     }
@@ -31,8 +31,11 @@ export class CompetitionResultActions {
   }
 }
 
-/** A saved form is empty again, and the next press must not save that. */
-function isBlank({ competitionPlanId, ...result }: CompetitionResultPayload): boolean {
+/**
+ * True if the coach has entered nothing. The form is emptied after each save, and a second press of the
+ * button must not save it again.
+ */
+function isEmptyResult({ competitionPlanId, ...result }: CompetitionResultPayload): boolean {
   return Object.keys(getFilledFields(result)).length === 0
 }
 

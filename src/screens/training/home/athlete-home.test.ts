@@ -38,7 +38,7 @@ beforeEach(() => {
   }
 })
 
-function drawCard(data: Partial<MobileDataSnapshot>): HTMLElement {
+function renderCard(data: Partial<MobileDataSnapshot>): HTMLElement {
   const root = document.createElement('div')
   const connection = createMobileConnectionState(true)
   const state = {
@@ -52,8 +52,8 @@ function drawCard(data: Partial<MobileDataSnapshot>): HTMLElement {
   return root
 }
 
-it('shows how ready the athlete is, what is done and what the coach has written', () => {
-  const card = drawCard({
+it("shows the readiness score, the completed part of the training and the coach's comment", () => {
+  const card = renderCard({
     readinessHistory: [entry],
     assignedPlans: [planOf([blockOf('strength'), blockOf('mat')])],
     executionResults: [resultOf('strength', { completed: true })],
@@ -80,23 +80,23 @@ it('shows how ready the athlete is, what is done and what the coach has written'
   expect(card.querySelectorAll('.readiness-factor-row.is-neutral')).toHaveLength(3)
 })
 
-it('says why a day with all its exercises done is not over', () => {
+it('names the open block if all exercises are done but a block without exercises is not', () => {
   const strength = blockOf('strength', { exercises: [exerciseOf('squat')] })
-  const card = drawCard({
+  const card = renderCard({
     assignedPlans: [planOf([strength, blockOf('run')])],
     executionResults: [resultOf('strength', { completed: true })],
   })
   expect(readText(card)).toContain('Выполнение 1/1 частично · ещё 1 блок не выполнен')
 })
 
-it('repeats in the morning what a coach decided in the evening', () => {
+it("shows yesterday's decision of the coach if it was made in the evening", () => {
   const notes = serializeCoachDiaryResponse({
     sourceExecutionResultId: 'report',
     decision: 'discuss_in_person',
     message: 'Утром к врачу',
   })
   const answer = diaryEntryOf(notes, [], { entryDate: '2026-03-10', updatedAt: '2026-03-10T21:00:00' })
-  const card = drawCard({ coachDiaryEntries: [answer] })
+  const card = renderCard({ coachDiaryEntries: [answer] })
   expect(card.querySelector('.quote')?.textContent).toBe('Вчера: Обсудить лично. Утром к врачу')
 })
 
@@ -105,41 +105,38 @@ it.each([
   ['2026-03-10', 'green', undefined],
   ['2026-03-09', 'green', 'Плановая нагрузка по текущей анкете. Выраженная усталость.'],
   [TODAY, 'yellow', 'Снизить нагрузку. Выраженная усталость.'],
-])(
-  'advises nothing against a stop that was confirmed, whatever came after it: %s, %s',
-  (day, status, advice) => {
-    const notes = serializeCoachDiaryResponse({
-      sourceExecutionResultId: 'report',
-      decision: 'stop_contact_work',
-      message: 'К врачу',
-    })
-    const stop = diaryEntryOf(notes, ['mat'], { entryDate: day, updatedAt: `${day}T06:00:00` })
-    const confirmed = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: [stop.id] })
-    const card = drawCard({
-      coachDiaryEntries: [diaryEntryOf('Сбор в 17:15', [], { id: 'later' }), stop],
-      executionResults: [resultOf('mat', { notes: confirmed })],
-      readinessHistory: [{ ...entry, status } as ReadinessEntry],
-    })
-    expect(card.querySelector('.quote')?.textContent).toBe('Сбор в 17:15')
-    expect(card.querySelector('.readiness-advice')?.textContent).toBe(advice)
-  },
-)
+])('contact stop of %s, "%s" readiness: shows the advice %s', (day, status, advice) => {
+  const notes = serializeCoachDiaryResponse({
+    sourceExecutionResultId: 'report',
+    decision: 'stop_contact_work',
+    message: 'К врачу',
+  })
+  const stop = diaryEntryOf(notes, ['mat'], { entryDate: day, updatedAt: `${day}T06:00:00` })
+  const confirmed = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: [stop.id] })
+  const card = renderCard({
+    coachDiaryEntries: [diaryEntryOf('Сбор в 17:15', [], { id: 'later' }), stop],
+    executionResults: [resultOf('mat', { notes: confirmed })],
+    readinessHistory: [{ ...entry, status } as ReadinessEntry],
+  })
+  expect(card.querySelector('.quote')?.textContent).toBe('Сбор в 17:15')
+  expect(card.querySelector('.readiness-advice')?.textContent).toBe(advice)
+})
 
-it('names the session that was called off, and says so of a day without any other', () => {
+it('names a cancelled session, and shows the day as cancelled if it has no other session', () => {
   const evening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })
   const day = { sessions: [sessionOf([blockOf('strength')])], cancelledSessions: [evening] }
-  expect(readText(drawCard({ assignedPlans: [planOf(day)] }))).toMatch(
+  expect(readText(renderCard({ assignedPlans: [planOf(day)] }))).toMatch(
     /^Сегодня Не выполнено .* выполнение 0\/1 Тренировка отменена: Вечер/,
   )
-  const cancelledDay = drawCard({ assignedPlans: [planOf({ ...day, sessions: [] })] })
+  const cancelledDay = renderCard({ assignedPlans: [planOf({ ...day, sessions: [] })] })
   expect(cancelledDay.querySelector('h3')?.closest('.for-readers')).toBeNull()
   const text = readText(cancelledDay)
   expect(text).toMatch(/^Сегодня Тренировка отменена 11/)
   expect(text).not.toContain('Вечер')
 })
 
-it('asks for the check-in of today, with the days before it in sight', () => {
-  const card = drawCard({ readinessHistory: [{ ...entry, entryDate: '2026-03-10' }] })
+it("asks for today's readiness answers if there are none, and shows the trend of the days before", () => {
+  const card = renderCard({ readinessHistory: [{ ...entry, entryDate: '2026-03-10' }] })
   expect(card.querySelector('.is-missing-readiness .card-figure')?.textContent).toBe('-')
   expect(card.querySelector('.readiness-trend-svg.is-mini')).not.toBeNull()
   expect(readText(card)).toMatch(
@@ -148,11 +145,11 @@ it('asks for the check-in of today, with the days before it in sight', () => {
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
 })
 
-it('asks for nothing before the day has come', () => {
-  expect(readText(drawCard({ trainingCoverage: {} }))).toMatch(/^Сегодня Загружаю….*- Открыть выполнение/)
+it('shows "loading" and asks for nothing until the day is loaded', () => {
+  expect(readText(renderCard({ trainingCoverage: {} }))).toMatch(/^Сегодня Загружаю….*- Открыть выполнение/)
 })
 
-it('counts the days to the next start', () => {
+it('shows the number of days until the next competition', () => {
   const start = { competitionTitle: 'Кубок', competitionStartDate: TODAY }
   const root = document.createElement('div')
   setMarkup(root, renderAthleteNextStartCard(start))
@@ -163,11 +160,11 @@ function readText(element: HTMLElement): string {
   return (element.textContent ?? '').replace(/\s+/g, ' ').trim()
 }
 
-it('says that nothing was done only of a day whose reports have been read', () => {
+it('shows "not done" only if the reports of the day are loaded', () => {
   const assignedPlans = [planOf([blockOf('strength')])]
-  expect(readText(drawCard({ assignedPlans }))).toMatch(/Не выполнено.*выполнение 0\/1/)
-  const read = Object.entries(readDay(TODAY)).filter(([key]) => !key.includes('execution'))
-  const text = readText(drawCard({ assignedPlans, trainingCoverage: Object.fromEntries(read) }))
+  expect(readText(renderCard({ assignedPlans }))).toMatch(/Не выполнено.*выполнение 0\/1/)
+  const withoutReports = Object.entries(readDay(TODAY)).filter(([key]) => !key.includes('execution'))
+  const text = readText(renderCard({ assignedPlans, trainingCoverage: Object.fromEntries(withoutReports) }))
   expect(text).toMatch(/^Сегодня Загружаю…/)
   expect(text).not.toMatch(/не выполнено|0\/1/i)
 })

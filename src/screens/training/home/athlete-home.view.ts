@@ -35,10 +35,10 @@ import {
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
-import { renderStandingStops } from '../contact-stops.view'
-import { readOwnDay } from './today'
+import { renderUnacknowledgedStops } from '../contact-stops.view'
+import { getDayWithQueuedReports } from './today'
 
-const SHOWN_FACTORS = 3
+const MAX_SHOWN_FACTORS = 3
 
 const MISSING_ENTRY: ReadinessFactorRow = {
   label: 'Готовность',
@@ -49,7 +49,10 @@ const MISSING_ENTRY: ReadinessFactorRow = {
 
 type HomeState = Pick<AppState, 'data' | 'queue' | 'session'> & ReadsState
 
-/** What an athlete sees first: today, whatever day is open elsewhere. */
+/**
+ * Renders the first screen of an athlete. It always shows today, even if another day is selected on the other
+ * screens.
+ */
 export function renderAthleteHomeScreen(state: HomeState, athleteId: string | null): Markup {
   const today = todayValue()
   const nextStart = getNextCompetitionPlan(getCompetitionPlansForAthlete(state, athleteId))
@@ -58,33 +61,33 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
       <h2>Главная</h2>
       <p>${formatDate(today)}${nextStart && html`<span class="for-readers"> · старт через ${daysUntil(nextStart.competitionStartDate)} дн.</span>`}</p>
     </header>
-    ${renderStandingStops(state)}
+    ${renderUnacknowledgedStops(state)}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }
 
 export function renderAthleteHomeCard(state: HomeState, athleteId: string, date: string): Markup {
-  const isReadinessWaiting = findPendingReadiness(state, date) !== null
-  const dayData = readOwnDay(state, athleteId, date)
+  const isReadinessPending = findPendingReadiness(state, date) !== null
+  const dayData = getDayWithQueuedReports(state, athleteId, date)
   const { plans, summary } = dayData
-  const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
+  const readinessEntry = getValidReadiness(dayData, isReadinessPending)
   const status = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
-  const isPlanRead = plans.length > 0 || isDayLoaded(state, athleteId, date, 'plans')
-  // Without a network the questions of the morning are asked all the same.
-  const isReadinessRead = !canRead(state) || isDayLoaded(state, athleteId, date, 'readiness')
+  const arePlansLoaded = plans.length > 0 || isDayLoaded(state, athleteId, date, 'plans')
+  // Offers the readiness questions also if the data can't be loaded, for example without a network.
+  const canShowReadiness = !canRead(state) || isDayLoaded(state, athleteId, date, 'readiness')
   const cancelledNames = renderCancelledSessions(plans)
   const cancelled = summary.sessionCount > 0 && cancelledNames
-  const isMissing = !readinessEntry && !isReadinessWaiting
+  const isMissing = !readinessEntry && !isReadinessPending
   const overview =
-    (isReadinessRead || readinessEntry || isReadinessWaiting) &&
-    (isPlanRead || !canRead(state)) &&
+    (canShowReadiness || readinessEntry || isReadinessPending) &&
+    (arePlansLoaded || !canRead(state)) &&
     renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
-      isReadinessWaiting,
+      isReadinessPending,
       isOutcomeKnown: isKnown,
       isContactStopped: getActiveStops(state, date).length > 0,
     })
-  // The overview shows the same, except that all sessions of the day are cancelled.
+  // Hides the heading if the overview repeats it. Only the overview of a completely cancelled day does not.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
   const repeated = isRepeated && 'for-readers'
   return html`<article class="card readiness-card home-card ${
@@ -100,7 +103,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
       <strong class="card-figure for-readers">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${overview}
-    ${renderCoachWord(state, athleteId, date)}
+    ${renderLatestCoachEntry(state, athleteId, date)}
     <div class="actions">
       <button class="${isMissing ? 'secondary-action' : 'primary-action'}" type="button" data-screen="results">Открыть выполнение</button>
       <button class="${isMissing ? 'primary-action' : 'secondary-action'}" type="button" data-screen="readiness" ${isMissing && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
@@ -108,27 +111,27 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   </article>`
 }
 
-/** How ready the athlete is, how much of the day is done, and what follows from it. */
+/** Renders the athlete's readiness, how much of today's training is done, and an advice for the day. */
 export function renderAthleteTodayReadinessOverview(
   dayData: Pick<CoachDayData, 'readinessEntry'> & { summary: PartialCoachDaySummary },
   readinessEntries: readonly ReadinessEntry[],
-  { isReadinessWaiting = false, isOutcomeKnown = true, isContactStopped = false } = {},
+  { isReadinessPending = false, isOutcomeKnown = true, isContactStopped = false } = {},
 ): Markup {
   const { summary } = dayData
   const { blockCount, exerciseCount } = summary
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const totalCount = exerciseCount || blockCount
-  const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
-  // What waits for the network is not missing: nothing asks for it again.
-  const isMissing = !readinessEntry && !isReadinessWaiting
-  const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
+  const readinessEntry = getValidReadiness(dayData, isReadinessPending)
+  // Doesn't ask for readiness answers that are in the queue.
+  const isMissing = !readinessEntry && !isReadinessPending
+  const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, MAX_SHOWN_FACTORS) : []
   const trend =
     readinessEntries.length > 0 &&
     html`<div>
       <div class="for-readers">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
-  // "As planned" would speak against the coach, who knows of the pain.
+  // Hides the advice "train as planned" if the coach has stopped contact training because of a reported pain.
   const isOverruled = isContactStopped && readinessEntry && !restrictsTraining(readinessEntry.status)
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
@@ -141,7 +144,7 @@ export function renderAthleteTodayReadinessOverview(
             ? html`
               <strong>${renderScoreRing(readinessEntry.score)} <span class="for-readers">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
               <small class="${advice && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
-              ${isReadinessWaiting && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
+              ${isReadinessPending && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
             : isMissing
               ? html`
               <strong><span>готовность не заполнена</span></strong>
@@ -155,7 +158,7 @@ export function renderAthleteTodayReadinessOverview(
           <span>Выполнение</span>
           <strong>${formatCompletion({ completedCount, totalCount })}</strong>
           ${totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
-          <small>${blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
+          <small>${blockCount > 0 ? describeDayCompletion(summary) : 'нет тренировки'}</small>
         </div>`
       }
     </div>
@@ -172,25 +175,31 @@ export function renderAthleteTodayReadinessOverview(
     }`
 }
 
-/** Newer answers on their way to the server may tell of a fever: until then only what takes load off still counts. */
-function getCountedReadiness(
+/**
+ * Returns the readiness entry of the day. Returns null if newer answers are in the queue and the entry
+ * doesn't restrict the training: the newer answers may report a fever.
+ */
+function getValidReadiness(
   { readinessEntry }: Pick<CoachDayData, 'readinessEntry'>,
-  isReadinessWaiting: boolean,
+  isReadinessPending: boolean,
 ): ReadinessEntry | null {
-  return isReadinessWaiting && readinessEntry && !restrictsTraining(readinessEntry.status)
+  return isReadinessPending && readinessEntry && !restrictsTraining(readinessEntry.status)
     ? null
     : readinessEntry
 }
 
-/** A day that was called off as a whole says so in its title. */
+/** Renders the names of the cancelled sessions, or null if there are none. */
 function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null {
   const names = plans.flatMap(({ day }) => day.cancelledSessions ?? []).map(({ name }) => name)
   if (names.length === 0) return null
   return html`<strong>${sessionCancellationCopy[readinessLocale()].cancelled}: ${names.join(', ')}</strong>`
 }
 
-/** What the coach has said last, unless it stands before everything else already. */
-function renderCoachWord(state: HomeState, athleteId: string, date: string): Markup | null {
+/**
+ * Renders the latest entry of the coach. Returns null if it is an order to stop contact training that the
+ * screen already shows at the top.
+ */
+function renderLatestCoachEntry(state: HomeState, athleteId: string, date: string): Markup | null {
   const word = getLatestCoachEntry(state, athleteId, date)
   if (!word || getUnacknowledgedStops(state, date).some(({ entry }) => entry === word.entry)) return null
   const { entry, isOfYesterday, response } = word
@@ -198,7 +207,7 @@ function renderCoachWord(state: HomeState, athleteId: string, date: string): Mar
   return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
 }
 
-function describeOutcome({ completion, statusLabel }: PartialCoachDaySummary): string {
+function describeDayCompletion({ completion, statusLabel }: PartialCoachDaySummary): string {
   return [statusLabel.toLowerCase(), completion && describeOpenBlocks(completion)].filter(Boolean).join(' · ')
 }
 

@@ -8,22 +8,25 @@ import { readEach, storeOnce } from '../../common/many-reads'
 const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
 
 export class CoachMessageActions {
-  private isReading = false
+  private isLoading = false
 
   constructor(private readonly app: MobileApp) {}
 
-  /** Call it before a message is confirmed: sinking then, it would leave the next one to a second tap. */
-  keepPlace(messageId: string): void {
+  /**
+   * Keeps a message at its position in the list after the athlete has acknowledged it. Call this before the
+   * acknowledgement. Otherwise the message would move down, and a second tap would acknowledge the next one.
+   */
+  keepMessagePosition(messageId: string): void {
     const { confirmedMessageIds = [] } = this.app.state
     this.app.setQuietly({ confirmedMessageIds: [...confirmedMessageIds, messageId] })
   }
 
   /**
-   * That an answer has been acknowledged stands in the report that it answers. A phone that is new to the
-   * athlete has only the reports of today, and every answer of the season would pass for a new one.
+   * Loads the days of the coach's messages, one after another. Whether a response has been acknowledged is
+   * stored in the report that it answers. Without these reports, all old responses would look new.
    */
   async readMessageDays(): Promise<void> {
-    if (this.isReading || !this.findMissingDay()) return
+    if (this.isLoading || !this.findMissingDay()) return
     const { isCurrent } = this.app.captureSignedInUser()
     let shownStops = 0
     const readDay = async (entryDate: string) => {
@@ -33,39 +36,39 @@ export class CoachMessageActions {
         isOneOfMany: true,
         planMode: 'day',
       })
-      // Its athlete may be on the way to the mat: it does not wait for the answers of a season.
+      // Renders at once if a day contains an order to stop contact training, because the athlete may be about
+      // to train. Doesn't wait for the other days.
       const stops = getUnacknowledgedStops(this.app.state).length
       if (stops > shownStops) this.app.renderInBackground()
       shownStops = stops
     }
-    this.isReading = true
+    this.isLoading = true
     try {
-      await storeOnce(this.app, () => readEach(this.findMissingDays(), 1, isCurrent, readDay))
+      await storeOnce(this.app, () => readEach(this.listMissingDays(), 1, isCurrent, readDay))
     } finally {
-      this.isReading = false
+      this.isLoading = false
     }
     if (isCurrent()) this.app.renderInBackground()
   }
 
-  /** A day that could not be read is for the next call, or a silent server would be asked without end. */
-  private *findMissingDays(): Generator<string> {
-    let asked: string | undefined
-    for (let day = this.findMissingDay(); day && day !== asked; day = this.findMissingDay()) {
-      asked = day
+  /** Stops at a day that could not be loaded. Otherwise this day would be requested again and again. */
+  private *listMissingDays(): Generator<string> {
+    let lastDay: string | undefined
+    for (let day = this.findMissingDay(); day && day !== lastDay; day = this.findMissingDay()) {
+      lastDay = day
       yield day
     }
   }
 
   private findMissingDay(): string | undefined {
     const { data, selectedScreen } = this.app.state
-    // A day that was read and holds nothing is not asked for again.
     const items = getAthleteCoachMessageItems(this.app.state).filter(
       ({ entry }) => !isDayLoaded({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
-    // What was confirmed on another phone meanwhile is not asked for here.
-    const doubtful = items.filter(({ unread }) => unread)
-    // Only the open feed names the sessions.
-    const nameless = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
-    return (doubtful[0] ?? nameless[0])?.entry.entryDate
+    // Messages that the athlete may already have acknowledged on another phone.
+    const unacknowledged = items.filter(({ unread }) => unread)
+    // Messages whose plan is not loaded yet. Their session is named only on the messages screen.
+    const withoutPlan = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
+    return (unacknowledged[0] ?? withoutPlan[0])?.entry.entryDate
   }
 }

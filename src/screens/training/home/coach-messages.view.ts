@@ -24,13 +24,13 @@ import type { AppState } from '../../common/state'
 type MessagesScreenState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'queue' | 'session'> &
   ReadsState
 
-/** Everything that the coach has sent to the signed-in athlete: first the answers that wait for him. */
+/** Renders all messages of the coach. Responses that the athlete has not acknowledged come first. */
 export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Markup {
   const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
   const items = getAthleteCoachMessageItems(state)
   const isLeading = ({ entry, unread }: AthleteCoachMessageItem) =>
     unread || state.confirmedMessageIds?.includes(entry.id)
-  // One that has just been confirmed stays between the others.
+  // Leaves messages that were just acknowledged at their position.
   const leading = items.filter(isLeading).sort((left, right) => compareNewestFirst(left.entry, right.entry))
   const notices = getSessionStatusNotices(
     [...assignedPlans, ...assignedPlanHistory],
@@ -39,8 +39,8 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   const unreadCount = getAthleteUnreadCoachMessageCount(state)
   const answerCount = items.filter(item => item.response).length
   const changeCount = prescriptionChanges.length + notices.length
-  const isRead = isDayLoaded(state, state.session.user?.athleteId, todayValue(), 'diary')
-  const format = (count: number) => (count > 0 || isRead ? count : '-')
+  const isLoaded = isDayLoaded(state, state.session.user?.athleteId, todayValue(), 'diary')
+  const format = (count: number) => (count > 0 || isLoaded ? count : '-')
   return html`
     <header class="screen-head">
       <h2>Сообщения тренера</h2>
@@ -63,7 +63,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
         items.length + changeCount === 0 &&
         renderEmptyOrUnread(
           state,
-          isRead,
+          isLoaded,
           'Сообщений пока нет',
           'Когда тренер ответит на отчёт или оставит комментарий, он появится здесь.',
         )
@@ -76,7 +76,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
   const { label, state } = describeState(item)
   const planLabel = getAthleteMessagePlanContextLabel(plan?.day.label)
   const isPlanNamed = planLabel === sessionLabel
-  // The date of the training, unless the message was written on the same day.
+  // Hides the date of the training if the message was written on the same day.
   const isDateRepeated = todayValue(new Date(entry.updatedAt)) === entry.entryDate
   const openPlan =
     plan &&
@@ -117,7 +117,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
   </article>`
 }
 
-/** The latest status of every session that was called off or on again. */
+/** Renders a notice for each session that was cancelled or restored. */
 export function renderSessionStatusNotices(notices: readonly SessionStatusNotice[]): Markup | null {
   if (notices.length === 0) return null
   const copy = sessionCancellationCopy[readinessLocale()]

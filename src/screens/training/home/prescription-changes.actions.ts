@@ -6,8 +6,9 @@ export class PrescriptionChangeActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Only the version that is current on the server can be acknowledged, so this never waits in the queue, and
-   * the feed is read again however it ends.
+   * Tells the server that the athlete has read a change of the plan. This needs a connection and is never
+   * queued, because the server accepts it only for the current version. Refreshes the data afterwards, even
+   * if the server has refused.
    */
   async acknowledgePrescriptionChange(id: string): Promise<void> {
     const { app } = this
@@ -20,7 +21,7 @@ export class PrescriptionChangeActions {
       return
     }
 
-    app.coachMessages.keepPlace(id)
+    app.coachMessages.keepMessagePosition(id)
     const write = beginConfirmedWrite(app, 'acknowledgePrescriptionChange')
     const { api, isCurrent } = write.operation.owner
     try {
@@ -31,11 +32,12 @@ export class PrescriptionChangeActions {
       return
     }
     if (!write.outdateReads()) return
-    // The read may fail, and the same question would be asked again.
+    // Marks the change as acknowledged before the refresh, which may fail. Otherwise the athlete would be
+    // asked again.
     app.changeData(data => ({
       ...data,
-      prescriptionChanges: (data.prescriptionChanges ?? []).map(known =>
-        known.id === id ? { ...known, acknowledgedAt: new Date().toISOString() } : known,
+      prescriptionChanges: (data.prescriptionChanges ?? []).map(item =>
+        item.id === id ? { ...item, acknowledgedAt: new Date().toISOString() } : item,
       ),
     }))
     await app.refresh.refreshData(true)

@@ -9,8 +9,11 @@ import type { CoachDayData } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { REPORT_STATUSES } from '../report/session-report-state'
 
-/** The athlete's own day with what waits on this phone: it was reported, although nobody else knows of it yet. */
-export function readOwnDay(
+/**
+ * Returns the data of an athlete's day, including reports that are still in the queue. The status then says
+ * that they are not sent yet.
+ */
+export function getDayWithQueuedReports(
   state: Pick<AppState, 'data' | 'queue' | 'session'>,
   athleteId: string,
   date: string,
@@ -18,12 +21,12 @@ export function readOwnDay(
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const queued = plans.flatMap(plan => getQueuedReportsOfPlan(state, plan))
   const day = getCoachDayCleanSummary(plans.reduce(withQueuedReportsOfPlan, state), athleteId, date)
-  const waiting = getQueueStatus(queued)
-  if (!waiting) return day
+  const queueStatus = getQueueStatus(queued)
+  if (!queueStatus) return day
 
   const { answeredBlockCount, blockCount, statusLabel } = day.summary
-  const { text } = REPORT_STATUSES[waiting]
-  // Beside a session that was not reported, what waits is only half of the day.
+  const { text } = REPORT_STATUSES[queueStatus]
+  // If the queued reports don't cover the whole day, shows the status of the day as well.
   const label = answeredBlockCount === blockCount ? text : `${statusLabel} · ${text.toLowerCase()}`
   return { ...day, summary: { ...day.summary, statusLabel: label } }
 }

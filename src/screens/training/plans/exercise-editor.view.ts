@@ -17,7 +17,9 @@ interface TargetField extends NumberRange {
   label: string
 }
 
-/** Minutes take any fraction: five sets of twenty seconds are 1.67 minutes. */
+/**
+ * The targets that a coach can change. Minutes accept any fraction: five sets of 20 seconds are 1.67 minutes.
+ */
 const TARGET_FIELDS: readonly TargetField[] = [
   { name: 'targetSets', label: 'Подходы', min: 0, max: 100, step: 1 },
   { name: 'targetReps', label: 'Повторы', min: 0, max: 1000, step: 1 },
@@ -26,7 +28,10 @@ const TARGET_FIELDS: readonly TargetField[] = [
   { name: 'targetRpe', label: 'RPE', min: 1, max: 10, step: 0.5 },
 ]
 
-/** Lets a coach change what one athlete has to do on one day; the template stays as it is. */
+/**
+ * Renders a form for each exercise, in which a coach changes its targets for one athlete and one day. The
+ * template of the plan stays unchanged.
+ */
 export function renderCoachAssignedExerciseEditors(
   state: Pick<AppState, 'session'>,
   plan: AssignedPlan,

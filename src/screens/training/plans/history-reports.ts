@@ -14,23 +14,24 @@ import { readEach, storeOnce } from '../../common/many-reads'
 import type { SignedInUser } from '../../common/sign-in'
 import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 
-const MOST_READS = 4
+const MAX_PARALLEL_REQUESTS = 4
 
 /**
- * Reads how the listed days went: the pages of the history bring their plans alone. Each day is asked for once; the
- * coach who opens one reads it again.
+ * Fetches the reports of the past days that are listed on the screen, because the plan history contains only
+ * plans. Each day is requested only once. Updates the status of the days in the DOM, because a render would
+ * disturb the user.
  */
-export async function readListedReports(app: MobileApp): Promise<void> {
+export async function fetchListedReports(app: MobileApp): Promise<void> {
   const plansUi = app.getPlansUi()
   const { data, selectedScreen } = app.state
   if (selectedScreen !== 'plans' || plansUi.section !== 'history' || !navigator.onLine) return
-  const waiting = getVisibleAssignedPlanHistory(app.state, plansUi)
+  const missing = getVisibleAssignedPlanHistory(app.state, plansUi)
     .slice(0, plansUi.visibleHistoryCount)
-    .filter(({ id }) => !plansUi.askedReportIds.has(id))
-    .filter(plan => !isReported(app, plan) || isLeftOpen(app, plan))
-  if (waiting.length === 0) return
-  const asked = waiting.map(({ id }) => id)
-  for (const id of asked) plansUi.askedReportIds.add(id)
+    .filter(({ id }) => !plansUi.requestedReportIds.has(id))
+    .filter(plan => !areReportsLoaded(app, plan) || isOutcomeUnknown(app, plan))
+  if (missing.length === 0) return
+  const requestedIds = missing.map(({ id }) => id)
+  for (const id of requestedIds) plansUi.requestedReportIds.add(id)
 
   const owner = app.captureSignedInUser()
   const isWanted = () => owner.isCurrent() && app.getPlansUi() === plansUi
@@ -41,27 +42,30 @@ export async function readListedReports(app: MobileApp): Promise<void> {
       domains: ['execution'],
       isOneOfMany: true,
     })
-    if (isWanted() && isReported(app, plan) && isLeftOpen(app, plan)) await readLinks(app, owner, plan)
+    if (isWanted() && areReportsLoaded(app, plan) && isOutcomeUnknown(app, plan))
+      await fetchWorkoutLinks(app, owner, plan)
   }
-  await storeOnce(app, () => readEach(waiting, MOST_READS, isWanted, readPlan))
-  // The answers that were on their way are dropped with the view: whoever comes back asks anew.
-  if (!isWanted()) for (const id of asked) plansUi.askedReportIds.delete(id)
+  await storeOnce(app, () => readEach(missing, MAX_PARALLEL_REQUESTS, isWanted, readPlan))
+  // If the user has left the list, the responses were ignored. Allows these days to be requested again.
+  if (!isWanted()) for (const id of requestedIds) plansUi.requestedReportIds.delete(id)
   if (!isWanted() || app.state.data === data) return
-  showOutcomes(app)
-  if (asked.some(id => plansUi.openedHistoryIds.has(id))) app.renderInBackground()
+  updateDayStatuses(app)
+  if (requestedIds.some(id => plansUi.openedHistoryIds.has(id))) app.renderInBackground()
 }
 
-/** Whether the reports of the day have been read. */
-function isReported({ state }: MobileApp, { athleteId, day }: AssignedPlan): boolean {
+function areReportsLoaded({ state }: MobileApp, { athleteId, day }: AssignedPlan): boolean {
   return isDayLoaded(state, athleteId, day.dayDate, 'execution')
 }
 
-function isLeftOpen({ state }: MobileApp, plan: AssignedPlan): boolean {
+function isOutcomeUnknown({ state }: MobileApp, plan: AssignedPlan): boolean {
   return !isPastOutcomeKnown(state, plan, getExecutionDaySummary(state, { plan }, []))
 }
 
-/** What a watch has confirmed of a day; its measurements stay on the server. */
-async function readLinks(
+/**
+ * Fetches which parts of a day are confirmed by device workouts. Stores only the links, without the
+ * measurements of the workouts.
+ */
+async function fetchWorkoutLinks(
   app: MobileApp,
   { api, isCurrent }: SignedInUser,
   plan: AssignedPlan,
@@ -73,8 +77,8 @@ async function readLinks(
     .listCoachDeviceWorkouts(athleteId, dayDate, false)
     .then(answer => readOptionalList<DeviceWorkoutLink>(answer, 'links').filter(isWorkoutLink))
     .catch(() => null)
-  const isOvertaken = mutation !== app.assignedSessionMutationGeneration || !isLeftOpen(app, plan)
-  if (!links || !isCurrent() || isOvertaken) return
+  const isOutdated = mutation !== app.assignedSessionMutationGeneration || !isOutcomeUnknown(app, plan)
+  if (!links || !isCurrent() || isOutdated) return
   const isOfDay = (link: DeviceWorkoutLink) =>
     link.athleteId === athleteId && link.workout.entryDate === dayDate
   const ofDay = links.filter(isOfDay).map(compactDeviceWorkoutLinkForRuntime)
@@ -88,8 +92,8 @@ async function readLinks(
   }))
 }
 
-/** In their place: the list may have been scrolled, and a day of it opened. */
-function showOutcomes({ root, state }: MobileApp): void {
+/** Updates the status texts in the DOM. A render could move the list and the open days. */
+function updateDayStatuses({ root, state }: MobileApp): void {
   for (const day of root.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-day]')) {
     const plan = getAssignedPlanById(state, day.dataset['mobileAssignedPlanHistoryDay'] ?? '')
     const status = day.querySelector('.plan-history-status')

@@ -55,15 +55,18 @@ export function formatPlanTrainingSummary(plan: AssignedPlan): string {
   return `${formatWorkoutCount(sessions.length)}${cancelledCount > 0 ? ` · отменено: ${cancelledCount}` : ''}`
 }
 
-/** The sessions of a day, of which one at most is open; only that one is drawn in full. */
+/**
+ * Renders the sessions of a day. At most one is open, and only this one has its content rendered. Removes the
+ * stored open session from `plansUi` if it is no longer in the plan.
+ */
 export function renderPlanSessions(state: PlanCardState, plan: AssignedPlan, plansUi: PlansUiState): Markup {
   const sessions = getPlanSessionsWithHistory(plan).sort(
     (left, right) => left.orderIndex - right.orderIndex || compareText(left.id, right.id),
   )
-  const known = plansUi.openedSessionByPlan.get(plan.id)
-  if (known && !sessions.some(({ id }) => id === known)) plansUi.openedSessionByPlan.delete(plan.id)
-  // Until the coach closes it, nothing that he has begun to change is out of sight.
-  const openId = known === undefined ? findBegunSession(state, plan)?.id : known
+  const storedId = plansUi.openedSessionByPlan.get(plan.id)
+  if (storedId && !sessions.some(({ id }) => id === storedId)) plansUi.openedSessionByPlan.delete(plan.id)
+  // If the coach has neither opened nor closed a session yet, opens the one with unsaved changes.
+  const openId = storedId === undefined ? findSessionWithDraft(state, plan)?.id : storedId
   return html`<div class="rows" data-mobile-plan-sessions="${plan.id}">${sessions.map(
     (session, index) => html`<details
       class="${isCancelled(session) && 'is-cancelled'}"
@@ -106,7 +109,7 @@ export function renderPlanSessionDetail(
     </div>`
 }
 
-function findBegunSession(state: PlanCardState, plan: AssignedPlan): AssignedSession | undefined {
+function findSessionWithDraft(state: PlanCardState, plan: AssignedPlan): AssignedSession | undefined {
   return plan.day.sessions.find(({ blocks }) =>
     blocks.some(({ exercises }) => exercises?.some(exercise => hasExerciseDraft(state, plan, exercise))),
   )

@@ -31,33 +31,36 @@ import { isOnline } from '../../common/online'
 import type { AppState } from '../../common/state'
 import {
   assignedExerciseBaseline,
-  assignedExerciseSaveKey,
-  findActiveExercise,
+  findScheduledExercise,
   getAssignedExerciseEditContext,
+  getAssignedExerciseSaveKey,
   hasPendingAssignedExerciseSave,
-  renewAssignedExerciseBaseline,
+  updateAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
 } from '../assigned-exercise-edit'
-import { REASON_LENGTH } from './session-status-form.view'
+import { MAX_REASON_LENGTH } from './session-status-form.view'
 
 const EXERCISE_CHANGED =
   'Задание изменилось после начала редактирования. Ваш черновик сохранён. Проверьте актуальные параметры; сбросьте черновик, чтобы начать с них.'
 const EXERCISE_NOT_CONFIRMED = 'Не удалось подтвердить сохранение задания. Черновик сохранён.'
 
-/** What a coach changes in an athlete's assigned day. The template of the plan stays as it is. */
+/** The changes that a coach makes to an athlete's assigned days. The template of the plan stays unchanged. */
 export class PlanEditActions {
-  /** By save key: the figures whose answer has not come. The server may have them. */
-  private readonly sentExercises = new Map<string, string>()
+  /**
+   * The prescriptions that were sent without getting a response, by save key. The server may have stored
+   * them.
+   */
+  private readonly unconfirmedPrescriptions = new Map<string, string>()
 
   constructor(private readonly app: MobileApp) {}
 
   async removeAssignedPlan(assignedPlanId: string): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
-    if (!this.isCoach()) return this.refuse('Снимать назначения может только тренер или администратор.')
+    if (!this.isCoach()) return this.showError('Снимать назначения может только тренер или администратор.')
     const plan = app.state.data.assignedPlans.find(({ id }) => id === assignedPlanId)
-    if (!plan) return this.refuse('Назначение уже отсутствует в текущем расписании.')
-    if (!isOnline(this.app.state)) return this.refuse('Для снятия назначения нужно подключение к серверу.')
+    if (!plan) return this.showError('Назначение уже отсутствует в текущем расписании.')
+    if (!isOnline(this.app.state)) return this.showError('Для снятия назначения нужно подключение к серверу.')
     const question = `Снять назначение на ${formatDate(plan.day.dayDate)} из плана «${plan.templateName}»? Выполненные и подтверждённые данные останутся в истории.`
     if (!confirm(question)) return
 
@@ -77,17 +80,17 @@ export class PlanEditActions {
       return write.fail(toFriendlyError(error))
     }
     if (!write.operation.isInView()) return
-    this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
+    this.refreshDay(plan, ['plans', 'execution', 'prescriptionChanges'])
     app.nutrition.day.refreshNutritionData(true)
   }
 
-  /** Calls one session off, or on again. */
+  /** Cancels or restores one session. */
   async updateAssignedSessionStatus(form: HTMLFormElement): Promise<void> {
     const { app } = this
     const copy = sessionCancellationCopy[readinessLocale()]
-    if (!this.isCoach()) return this.refuse(copy.forbidden)
+    if (!this.isCoach()) return this.showError(copy.forbidden)
     if (app.state.isBusy) return
-    if (!isOnline(this.app.state)) return this.refuse(copy.online)
+    if (!isOnline(this.app.state)) return this.showError(copy.online)
 
     const sessionId = readString(form, 'assignedSessionId')
     const status = readString(form, 'sessionStatus')
@@ -96,8 +99,8 @@ export class PlanEditActions {
     const plan = getAssignedPlanById(app.state, readString(form, 'assignedPlanId'))
     const session = plan && findSession(plan, sessionId)
     const isCurrent = session && expectedRevision === (session.statusRevision ?? 0)
-    if (!isCurrent || (status !== 'scheduled' && status !== 'cancelled')) return this.refuse(copy.stale)
-    if (reason.length > REASON_LENGTH) return this.refuse(copy.tooLong)
+    if (!isCurrent || (status !== 'scheduled' && status !== 'cancelled')) return this.showError(copy.stale)
+    if (reason.length > MAX_REASON_LENGTH) return this.showError(copy.tooLong)
 
     const write = beginConfirmedWrite(app, 'updateAssignedSessionStatus', {
       describeView: getSelectedAthleteId,
@@ -109,7 +112,7 @@ export class PlanEditActions {
         write.operation.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change),
       )
       if (!write.outdateReads()) return
-      const changed = readChangedPlan(answer, plan)
+      const changed = readChangedPlanOrThrow(answer, plan)
       const confirmed = findSession(changed, sessionId)
       if (confirmed?.status !== status || (confirmed.statusRevision ?? -1) < expectedRevision) {
         throw new Error('The answer does not confirm the status')
@@ -121,36 +124,39 @@ export class PlanEditActions {
     } catch (error) {
       const isStale = error instanceof MobileApiError && error.statusCode === 409
       write.fail(isStale ? copy.stale : copy.failed)
-      if (isStale && write.operation.isInView()) this.readDayAgain(plan, ['plans', 'execution'])
+      if (isStale && write.operation.isInView()) this.refreshDay(plan, ['plans', 'execution'])
       return
     }
-    if (write.operation.isInView()) this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
+    if (write.operation.isInView()) this.refreshDay(plan, ['plans', 'execution', 'prescriptionChanges'])
   }
 
-  /** One exercise at a time: a second save would start from figures that the first is about to replace. */
+  /**
+   * Saves the changed targets of one exercise. Does nothing while another exercise is being saved. Refuses
+   * the change if the exercise was changed on the server since the coach began to edit.
+   */
   async updateAssignedExercise(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    // What follows has to be drawn, and that waits for as long as a field of an editor is in use.
+    // Removes the focus from the form, because the screen is not rendered while a field has the focus.
     blurActiveControl()
     if (!this.isCoach()) {
-      return this.refuse('Изменять назначенное задание может только тренер или администратор.')
+      return this.showError('Изменять назначенное задание может только тренер или администратор.')
     }
-    if (!isOnline(this.app.state)) return this.refuse('Для изменения задания нужно подключение к серверу.')
+    if (!isOnline(this.app.state)) return this.showError('Для изменения задания нужно подключение к серверу.')
     const id = readString(form, 'assignedPlanId')
     if (!id || !readString(form, 'assignedExerciseId')) {
-      return this.refuse('Не удалось определить назначенное упражнение.')
+      return this.showError('Не удалось определить назначенное упражнение.')
     }
     const context = getAssignedExerciseEditContext(app.state, form)
-    if (!context) return this.refuse(EXERCISE_CHANGED)
+    if (!context) return this.showError(EXERCISE_CHANGED)
     if (hasPendingAssignedExerciseSave(app)) return
 
     const { exercise, scope } = context
     const { athleteId } = scope
     const baseline = readString(form, 'assignedPrescriptionBaseline')
     const prescription = readPrescription(form)
-    const typed = assignedExerciseBaseline(prescription)
+    const enteredTargets = assignedExerciseBaseline(prescription)
     const clearDraft = createDraftCleanup(form)
-    const saveKey = assignedExerciseSaveKey(app, scope)
+    const saveKey = getAssignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = beginConfirmedWrite(app, 'updateAssignedExercise', {
       describeView: () => null,
@@ -158,31 +164,34 @@ export class PlanEditActions {
     })
     const { api } = write.operation.owner
     try {
-      // While a field was in use the page was not refreshed, and the answer to the last attempt may have been lost.
-      const present = await readPresentPlan(api, scope, id)
-      const shown = present && findActiveExercise(present, exercise.id)
-      const before = shown && assignedExerciseBaseline(shown)
-      const isOwn = before && [typed, baseline, this.sentExercises.get(saveKey)].includes(before)
-      this.sentExercises.delete(saveKey)
-      if (!isOwn) {
-        if (present && write.operation.owner.isCurrent()) {
-          app.changeData(data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, present)))
+      // Fetches the current plan first. The screen may be outdated, and the response to the last attempt may
+      // have been lost.
+      const currentPlan = await fetchCurrentPlan(api, scope, id)
+      const currentExercise = currentPlan && findScheduledExercise(currentPlan, exercise.id)
+      const currentTargets = currentExercise && assignedExerciseBaseline(currentExercise)
+      const isExpected =
+        currentTargets &&
+        [enteredTargets, baseline, this.unconfirmedPrescriptions.get(saveKey)].includes(currentTargets)
+      this.unconfirmedPrescriptions.delete(saveKey)
+      if (!isExpected) {
+        if (currentPlan && write.operation.owner.isCurrent()) {
+          app.changeData(data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, currentPlan)))
         }
         write.fail(EXERCISE_CHANGED)
         return
       }
-      this.sentExercises.set(saveKey, typed)
+      this.unconfirmedPrescriptions.set(saveKey, enteredTargets)
       const answer =
-        before === typed
-          ? { assignedPlan: present }
+        currentTargets === enteredTargets
+          ? { assignedPlan: currentPlan }
           : await withTimeout(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
       if (!write.outdateReads()) return
-      const changed = readChangedPlan(answer, { id, athleteId })
-      const saved = findActiveExercise(changed, exercise.id)
+      const changed = readChangedPlanOrThrow(answer, { id, athleteId })
+      const saved = findScheduledExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')
-      this.sentExercises.delete(saveKey)
-      // The draft takes the renewed baseline for its start, should the next one be discarded.
-      renewAssignedExerciseBaseline(app, id, saved)
+      this.unconfirmedPrescriptions.delete(saveKey)
+      // Updates the baseline before the draft is deleted, so that the form continues from the saved targets.
+      updateAssignedExerciseBaseline(app, id, saved)
       clearDraft()
       write.succeed(
         data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, changed)),
@@ -200,19 +209,22 @@ export class PlanEditActions {
     return isCoachRole(this.app.state.session.user?.role)
   }
 
-  private refuse(error: string): void {
+  private showError(error: string): void {
     this.app.update({ error, message: null })
   }
 
-  /** The server may have worked out more from the change than it has answered. */
-  private readDayAgain({ athleteId, day }: AssignedPlan, domains: readonly TrainingDomain[]): void {
+  /**
+   * Refreshes the day of a plan after a change, because the response may not contain everything that the
+   * server has recalculated.
+   */
+  private refreshDay({ athleteId, day }: AssignedPlan, domains: readonly TrainingDomain[]): void {
     const scope = { athleteId, entryDate: day.dayDate, planMode: 'day' } as const
     this.app.reads.refreshTrainingData({ ...scope, domains, force: true })
   }
 }
 
-/** Null when it has been taken out of the schedule. */
-async function readPresentPlan(
+/** Fetches the present version of a plan. Returns null if it was removed from the schedule. */
+async function fetchCurrentPlan(
   api: MobileApiClient,
   { athleteId, day }: FormDraftScope,
   planId: string,
@@ -226,7 +238,10 @@ function getSelectedAthleteId({ selectedAthleteId }: AppState): string | null {
   return selectedAthleteId
 }
 
-/** The next opening of the plan history reads it anew, for its pages and their count have shifted. */
+/**
+ * Returns the data without a plan, or with the plan moved to the history. Also marks the plan history as not
+ * loaded, because its pages have changed.
+ */
 function withoutPlan(snapshot: MobileDataSnapshot, plan: AssignedPlan, isKept: boolean): MobileDataSnapshot {
   const isOther = ({ id }: AssignedPlan) => id !== plan.id
   const history = snapshot.assignedPlanHistory.filter(isOther)
@@ -244,8 +259,11 @@ function findSession(plan: AssignedPlan, sessionId: string): AssignedSession | u
   return getPlanSessionsWithHistory(plan).find(({ id }) => id === sessionId)
 }
 
-/** The plan as the server has it now. An answer without it confirms nothing. */
-function readChangedPlan(
+/**
+ * Returns the changed plan from a response. Throws if the response doesn't contain this plan, because then
+ * the change is not confirmed.
+ */
+function readChangedPlanOrThrow(
   { assignedPlan }: { assignedPlan: AssignedPlan },
   { id, athleteId }: Pick<AssignedPlan, 'id' | 'athleteId'>,
 ): AssignedPlan {

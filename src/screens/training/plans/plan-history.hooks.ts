@@ -4,7 +4,7 @@ import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
-import { readListedReports } from './history-reports'
+import { fetchListedReports } from './history-reports'
 import {
   getVisibleAssignedPlanHistory,
   groupAssignedPlanHistoryByMonth,
@@ -14,10 +14,18 @@ import {
   renderHistoricalPlanCard,
   renderHistoricalPlanDetail,
 } from './plan-history.view'
-import { emptyContent, fillContent, findActivePlan, isOnPlansScreen } from './plan-session.hooks'
+import {
+  captureAndRemoveContent,
+  findPlanOfActiveAthlete,
+  isOnPlansScreen,
+  renderAndBindContent,
+} from './plan-session.hooks'
 import { capturePlanSessionExpansion } from './plans-view-memory'
 
-/** For a fresh page, and for the parts of the history that join it later. */
+/**
+ * Binds the controls of the plan history in `scope`: the whole screen, or a part that was added to the list
+ * later.
+ */
 export function bindPlanHistoryEvents(app: MobileApp, scope: ParentNode): void {
   const plansUi = app.getPlansUi()
   onEach<HTMLDetailsElement>(scope, 'data-mobile-assigned-plan-history-day', 'toggle', day => {
@@ -33,35 +41,39 @@ export function bindPlanHistoryEvents(app: MobileApp, scope: ParentNode): void {
 }
 
 function openDay(app: MobileApp, plansUi: PlansUiState, planId: string, content: Element): void {
-  const plan = findActivePlan(app, planId)
+  const plan = findPlanOfActiveAthlete(app, planId)
   if (!plan) return
-  // The browser also tells of a day that a render has drawn open; that one has been read before.
+  // The browser also sends this event for a day that was rendered open. The data of such a day is already
+  // loaded.
   if (!plansUi.openedHistoryIds.has(planId)) {
     plansUi.openedHistoryIds.add(planId)
     const { athleteId, day } = plan
     app.reads.refreshTrainingData({ athleteId, entryDate: day.dayDate, planMode: 'day' })
-    plansUi.askedReportIds.delete(planId)
-    readListedReports(app)
+    plansUi.requestedReportIds.delete(planId)
+    fetchListedReports(app)
   }
   if (!content.hasChildNodes()) {
-    fillContent(app, plansUi, content, renderHistoricalPlanDetail(app.state, plan, plansUi))
+    renderAndBindContent(app, plansUi, content, renderHistoricalPlanDetail(app.state, plan, plansUi))
   }
 }
 
 function closeDay(plansUi: PlansUiState, planId: string, content: Element): void {
   plansUi.openedHistoryIds.delete(planId)
   capturePlanSessionExpansion(content, plansUi)
-  emptyContent(plansUi, content)
+  captureAndRemoveContent(plansUi, content)
 }
 
-/** Adds to the list on the page, so that scroll position and open days stay. */
+/**
+ * Shows more past days, and loads them if necessary. Adds them to the existing list, so that the scroll
+ * position and open days stay.
+ */
 async function showMoreDays(app: MobileApp, plansUi: PlansUiState, button: HTMLButtonElement): Promise<void> {
-  if (needsNextPage(app, plansUi)) {
+  if (mustLoadNextPage(app, plansUi)) {
     button.disabled = true
     button.textContent = 'Загрузка…'
     await app.reads.loadPlanHistory(getActiveHistoryCoverage(app.state) !== undefined, false)
     if (plansUi.historyError !== null) {
-      showFooter(app, plansUi)
+      updateFooter(app, plansUi)
       return
     }
   }
@@ -70,19 +82,19 @@ async function showMoreDays(app: MobileApp, plansUi: PlansUiState, button: HTMLB
   const plans = getVisibleAssignedPlanHistory(app.state, plansUi)
   const shownCount = plansUi.visibleHistoryCount
   plansUi.visibleHistoryCount += MOBILE_PLAN_HISTORY_PAGE_SIZE
-  if (!isListed(list, plans.slice(0, shownCount))) {
+  if (!areRendered(list, plans.slice(0, shownCount))) {
     app.render()
     return
   }
   for (const month of groupAssignedPlanHistoryByMonth(plans.slice(shownCount, plansUi.visibleHistoryCount))) {
     appendMonth(app, plansUi, list, month)
   }
-  showFooter(app, plansUi)
-  readListedReports(app)
+  updateFooter(app, plansUi)
+  fetchListedReports(app)
 }
 
-/** Days that the phone has already are shown before more are asked for. */
-function needsNextPage({ state }: MobileApp, plansUi: PlansUiState): boolean {
+/** True if more days must be loaded. Days that are already loaded are shown first. */
+function mustLoadNextPage({ state }: MobileApp, plansUi: PlansUiState): boolean {
   if (!navigator.onLine) return false
   const coverage = getActiveHistoryCoverage(state)
   if (plansUi.historyError !== null || !coverage) return true
@@ -91,14 +103,17 @@ function needsNextPage({ state }: MobileApp, plansUi: PlansUiState): boolean {
   )
 }
 
-/** False when a read has changed the order while a control in use kept the former list on the page. */
-function isListed(list: HTMLElement, plans: readonly AssignedPlan[]): boolean {
+/**
+ * True if the list shows exactly these plans. Newer data can have changed their order while the screen could
+ * not be rendered.
+ */
+function areRendered(list: HTMLElement, plans: readonly AssignedPlan[]): boolean {
   const days = [...list.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-day]')]
   const ids = days.map(day => day.dataset['mobileAssignedPlanHistoryDay'])
   return ids.length === plans.length && plans.every((plan, index) => plan.id === ids[index])
 }
 
-/** Further days of a month that is shown already join it. */
+/** Adds a month to the list. If the list already contains this month, adds only its new days. */
 function appendMonth(app: MobileApp, plansUi: PlansUiState, list: HTMLElement, month: PlanMonth): void {
   const shownMonth = [
     ...list.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-month]'),
@@ -116,7 +131,7 @@ function appendMonth(app: MobileApp, plansUi: PlansUiState, list: HTMLElement, m
   if (count) count.textContent = String(target.childElementCount)
 }
 
-function showFooter(app: MobileApp, plansUi: PlansUiState): void {
+function updateFooter(app: MobileApp, plansUi: PlansUiState): void {
   const footer = findHistoryPart(app, plansUi, 'data-mobile-plan-history-footer')
   if (!footer) return
   const plans = getVisibleAssignedPlanHistory(app.state, plansUi)
@@ -124,7 +139,10 @@ function showFooter(app: MobileApp, plansUi: PlansUiState): void {
   bindPlanHistoryEvents(app, footer)
 }
 
-/** Looked up on the page each time: a render may have replaced it while a read was on its way. */
+/**
+ * Finds an element of the plan history again after a request, because a render may have replaced it. Returns
+ * null if the user has left the screen.
+ */
 function findHistoryPart(app: MobileApp, plansUi: PlansUiState, hook: string): HTMLElement | null {
   const part = app.root.querySelector<HTMLElement>(`[${hook}]`)
   return part && isOnPlansScreen(app, plansUi, part) ? part : null

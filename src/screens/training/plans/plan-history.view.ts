@@ -46,8 +46,8 @@ const MONTHS = [
 ]
 
 /**
- * The active athlete's past plans, newest first. Online those that no page of the server names are left out:
- * they may have been removed there. Offline they are all there is.
+ * Returns the past plans of the active athlete, newest first. Online, leaves out plans that are in local
+ * storage but not in the history of the server, because they may have been deleted. Offline, returns all.
  */
 export function getVisibleAssignedPlanHistory(
   state: PlansScreenState,
@@ -160,14 +160,14 @@ export function renderAssignedPlanHistoryFooter(
     }`
 }
 
-/** Months from the newest; the plans of a month keep their order. */
+/** Groups plans by month, newest month first. The plans of a month keep their order. */
 export function groupAssignedPlanHistoryByMonth(plans: readonly AssignedPlan[]): PlanMonth[] {
   return [...groupBy(plans, plan => plan.day.dayDate.slice(0, 7))]
     .map(([month, plansOfMonth]) => ({ month, plans: plansOfMonth }))
     .sort((left, right) => compareText(right.month, left.month))
 }
 
-/** "2026-03" reads "Март 2026". */
+/** Returns "Март 2026" for "2026-03". */
 export function formatAssignedPlanHistoryMonth(month: string): string {
   const [year, number] = month.split('-').map(Number)
   if (!Number.isInteger(year)) return month
@@ -178,16 +178,19 @@ export function formatHistoricalDayCountLabel(count: number): string {
   return `${formatCount(count, 'день', 'дня', 'дней')} в истории`
 }
 
-/** How the day went by its reports; the plan's own status only says that the day is over. */
+/**
+ * Returns the status of a past day, calculated from its reports. The status of the plan itself says only that
+ * the day is over.
+ */
 export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
   const summary = getExecutionDaySummary(state, { plan }, [])
-  const isTold = hasWork(summary) && isPastOutcomeKnown(state, plan, summary)
-  return isTold ? summary.statusLabel : 'Прошедшее назначение'
+  const hasOutcome = hasWork(summary) && isPastOutcomeKnown(state, plan, summary)
+  return hasOutcome ? summary.statusLabel : 'Прошедшее назначение'
 }
 
 const UNKNOWN = 'ещё не загружено'
 
-/** Of a day that was called off, what had been done before still counts. */
+/** True if the day has something to report. Work that was done before a cancellation still counts. */
 function hasWork({ completion, status }: ExecutionDaySummary): boolean {
   return completion.totalCount > 0 || status === 'cancelled'
 }

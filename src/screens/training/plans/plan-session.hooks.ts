@@ -28,8 +28,8 @@ export function bindAssignedPlanControls(app: MobileApp, scope: ParentNode): voi
 }
 
 /**
- * Only an open session is on the page in full. The browser tells of a change late, and also after a render
- * that has drawn the session open.
+ * Renders the content of a session when it is opened, and removes it when it is closed. The browser sends the
+ * `toggle` event late, and also for a session that was rendered open.
  */
 export function bindPlanSessionEvents(app: MobileApp, scope: ParentNode): void {
   const plansUi = app.getPlansUi()
@@ -41,31 +41,41 @@ export function bindPlanSessionEvents(app: MobileApp, scope: ParentNode): void {
   })
 }
 
-/** False for an element that a render has replaced and for the plans of another athlete. */
+/** True if the element is still on the plans screen and this screen still shows the same athlete. */
 export function isOnPlansScreen(app: MobileApp, plansUi: PlansUiState, element: HTMLElement): boolean {
   return element.isConnected && app.state.selectedScreen === 'plans' && app.getPlansUi() === plansUi
 }
 
-/** The plan of a card, unless it has gone since or belongs to somebody else. */
-export function findActivePlan(app: MobileApp, planId: string): AssignedPlan | null {
+/**
+ * Returns a plan of the active athlete. Returns null if it no longer exists or belongs to another athlete.
+ */
+export function findPlanOfActiveAthlete(app: MobileApp, planId: string): AssignedPlan | null {
   const plan = getAssignedPlanById(app.state, planId)
   return plan?.athleteId === getActiveAthleteId(app.state) ? plan : null
 }
 
-/** Draws what the user has just opened, as it was left, and makes it answer. */
-export function fillContent(app: MobileApp, plansUi: PlansUiState, content: Element, markup: Markup): void {
+/**
+ * Renders the content of a part that the user has opened, restores its unsaved input and binds its controls.
+ */
+export function renderAndBindContent(
+  app: MobileApp,
+  plansUi: PlansUiState,
+  content: Element,
+  markup: Markup,
+): void {
   setMarkup(content, markup)
   restorePlanSessionActions(content, plansUi)
   bindAssignedPlanControls(app, content)
   bindPlanSessionEvents(app, content)
   bindTrainingAbbreviationHints(content)
-  // Drafts come first: a control that is locked for a save would not get its own back.
+  // Restores drafts before controls are disabled, because the values of disabled controls are not restored.
   bindDailyWorkflowFormDrafts(content, app.state)
   updateAssignedExercisePendingControls(app, content)
   showBusyState(content, app.state)
 }
 
-export function emptyContent(plansUi: PlansUiState, content: Element): void {
+/** Stores unsaved input of the content in `plansUi`, and removes the content. */
+export function captureAndRemoveContent(plansUi: PlansUiState, content: Element): void {
   capturePlanSessionActions(content, plansUi)
   content.replaceChildren()
 }
@@ -77,24 +87,24 @@ function openSession(
   content: Element,
 ): void {
   const { planId, sessionId } = readCard(card)
-  const plan = findActivePlan(app, planId)
+  const plan = findPlanOfActiveAthlete(app, planId)
   const session = plan && getPlanSessionsWithHistory(plan).find(({ id }) => id === sessionId)
   if (!session) return
 
   plansUi.openedSessionByPlan.set(planId, sessionId)
-  // A long session closed above would carry the opened one out of sight.
+  // Keeps the opened session at its position while a session above it is closed.
   keepInPlace(card, () => {
     closeOtherSessions(plansUi, card)
     if (content.hasChildNodes()) return
-    fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session, plansUi))
+    renderAndBindContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session, plansUi))
   })
 }
 
 function closeSession(plansUi: PlansUiState, card: HTMLDetailsElement, content: Element): void {
   const { planId, sessionId } = readCard(card)
-  // The next session of the plan may have been opened in the meantime.
+  // Keeps the stored session if the user has already opened another one.
   if (plansUi.openedSessionByPlan.get(planId) === sessionId) plansUi.openedSessionByPlan.set(planId, null)
-  emptyContent(plansUi, content)
+  captureAndRemoveContent(plansUi, content)
 }
 
 function closeOtherSessions(plansUi: PlansUiState, opened: HTMLDetailsElement): void {
@@ -102,7 +112,7 @@ function closeOtherSessions(plansUi: PlansUiState, opened: HTMLDetailsElement): 
   for (const card of list?.querySelectorAll<HTMLDetailsElement>('[data-mobile-plan-session]') ?? []) {
     const content = card.querySelector('[data-mobile-plan-session-content]')
     if (card === opened || !card.open || !content) continue
-    emptyContent(plansUi, content)
+    captureAndRemoveContent(plansUi, content)
     card.open = false
   }
 }

@@ -1,7 +1,7 @@
 import { readAssignedIdentity } from '../assigned-exercise-edit'
 import type { PlansUiState } from '../plans-ui-state'
 
-/** Remembers the open session of each plan in the region. */
+/** Stores in `plansUi` which session of each plan in `scope` is open. */
 export function capturePlanSessionExpansion(scope: ParentNode, plansUi: PlansUiState): void {
   for (const list of scope.querySelectorAll<HTMLElement>('[data-mobile-plan-sessions]')) {
     const planId = list.getAttribute('data-mobile-plan-sessions') ?? ''
@@ -12,7 +12,10 @@ export function capturePlanSessionExpansion(scope: ParentNode, plansUi: PlansUiS
   }
 }
 
-/** Remembers cancel and restore panels that stand open or hold a typed reason, and which exercises are closed. */
+/**
+ * Stores in `plansUi` which exercise editors are closed, and the state of the panels for cancelling and
+ * restoring a session.
+ */
 export function capturePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
   for (const editor of scope.querySelectorAll<HTMLDetailsElement>('[data-exercise-editor]')) {
     const exerciseId = editor.dataset['exerciseEditor'] ?? ''
@@ -31,7 +34,10 @@ export function capturePlanSessionActions(scope: ParentNode, plansUi: PlansUiSta
   }
 }
 
-/** A reason typed for one state of a session never moves on to a newer one. */
+/**
+ * Restores the panels for cancelling and restoring a session. Discards the stored state if the session's
+ * status has changed since.
+ */
 export function restorePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
   for (const panel of findActionPanels(scope)) {
     const context = getPlanSessionActionContext(panel)

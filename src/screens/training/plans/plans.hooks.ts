@@ -1,7 +1,7 @@
 import { blurActiveControl } from '../../../lib/forms'
 import { onEach, onFirst } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
-import { readListedReports } from './history-reports'
+import { fetchListedReports } from './history-reports'
 import { bindPlanHistoryEvents } from './plan-history.hooks'
 import { bindAssignedPlanControls, bindPlanSessionEvents } from './plan-session.hooks'
 
@@ -15,7 +15,7 @@ export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
   bindAssignedPlanControls(app, root)
   bindPlanSessionEvents(app, root)
   bindPlanHistoryEvents(app, root)
-  readListedReports(app)
+  fetchListedReports(app)
 }
 
 function showSection(app: MobileApp, section: string | undefined): void {
@@ -23,7 +23,7 @@ function showSection(app: MobileApp, section: string | undefined): void {
   if ((section !== 'current' && section !== 'history') || section === plansUi.section) return
   blurActiveControl()
   plansUi.section = section
-  // The read marks the history as loading at once, so that the render below says so.
+  // Starts loading before the render, so that the render shows the history as loading.
   if (section === 'history') app.reads.loadPlanHistory()
   app.render()
 }

@@ -23,66 +23,66 @@ test.for([
     historyError: 'Сервер недоступен.',
     says: ['Показано 45 из 45', 'Сервер недоступен. Сохранённые', 'Повторить загрузку'],
   },
-])('the foot of the history tells what is there and what can be asked for: $says', options => {
+])('the history footer shows $says', options => {
   const { shown, says, isOnline = true, hasMore = false, historyError = null } = options
   const plans = Array.from({ length: 46 }, (_, index) => pastPlan(index))
-  // The server has named all but the last.
+  // The last plan is only in local storage, not in the history of the server.
   const pages = [{ offset: 0, ids: plans.slice(0, 45).map(plan => plan.id) }]
   const coverage = { loadedAt: '', totalCount: 45, nextOffset: 45, hasMore, complete: !hasMore, pages }
   const plansUi = { ...createMobilePlansUiState(), visibleHistoryCount: shown, historyError }
   plansUi.section = 'history'
 
-  const page = draw(renderPlansScreen(coachState(plans, coverage, isOnline), 'athlete', plansUi))
+  const page = renderElement(renderPlansScreen(coachState(plans, coverage, isOnline), 'athlete', plansUi))
   const foot = page.querySelector('[data-mobile-plan-history-footer]')
   const texts = [...(foot?.children ?? [])].map(line => line.textContent)
   expect(texts).toEqual(says.map(text => expect.stringContaining(text)))
 })
 
-test('a past day without tasks was neither missed nor is it still to be loaded', () => {
+test('a past day without tasks is shown neither as missed nor as not loaded', () => {
   const rest = pastPlan(0)
   const plansUi = { ...createMobilePlansUiState(), section: 'history' as const }
   plansUi.openedHistoryIds.add(rest.id)
-  const page = draw(renderPlansScreen(coachState([rest]), 'athlete', plansUi))
+  const page = renderElement(renderPlansScreen(coachState([rest]), 'athlete', plansUi))
   const read = (selector: string) => [...page.querySelectorAll(selector)].map(part => part.textContent)
   expect(read('.plan-history-status')).toEqual(['Прошедшее назначение'])
   expect(read('.plan-history-figures dd')).toEqual(['нет заданий', 'нет данных'])
 })
 
-test('a day that stays open keeps its place when newer days push it back', () => {
+test('an open day stays visible if newer days move it to the second page', () => {
   const plans = Array.from({ length: 45 }, (_, index) => pastPlan(index))
   const plansUi = createMobilePlansUiState()
   plansUi.section = 'history'
   plansUi.openedHistoryIds.add(plans[20]?.id ?? '')
 
-  const page = draw(renderPlansScreen(coachState(plans), 'athlete', plansUi))
+  const page = renderElement(renderPlansScreen(coachState(plans), 'athlete', plansUi))
   const days = [...page.querySelectorAll<HTMLDetailsElement>('[data-mobile-assigned-plan-history-day]')]
   expect([days.length, days.findIndex(day => day.open)]).toEqual([40, 20])
   expect([...page.querySelectorAll('h4')].map(({ textContent }) => textContent)).toContain('Декабрь 2025')
 })
 
-test('two plans on one day are shown with a warning that names both', () => {
+test('shows a warning with both names if a day has two plans', () => {
   const plans = ['Сбор', 'Неделя'].map(templateName => planOf({}, { id: templateName, templateName }))
   const state = { ...coachState([]), ...stateOf({ assignedPlans: plans, athletes: ATHLETES }) }
 
-  const page = draw(renderPlansScreen(state, 'athlete', createMobilePlansUiState()))
+  const page = renderElement(renderPlansScreen(state, 'athlete', createMobilePlansUiState()))
   expect(page.querySelector('[data-mobile-assigned-plan-conflict]')?.textContent).toContain(
     '2 назначения: Сбор / Неделя',
   )
   expect(page.querySelectorAll('[data-remove-assigned-plan]')).toHaveLength(2)
 })
 
-test('a list of which the phone has kept the next days alone says that there may be more', () => {
-  const read = (slice: string) => {
+test('says that further days are not loaded if only the next days are in local storage', () => {
+  const renderWithCoverage = (slice: string) => {
     const trainingCoverage = { [getCoverageKey('athlete', 'plans', slice)]: new Date().toISOString() }
     const data = stateOf({ assignedPlans: [planOf({})], athletes: ATHLETES, trainingCoverage })
     const state = { ...coachState([], undefined, false), ...data }
-    return draw(renderPlansScreen(state, 'athlete', createMobilePlansUiState())).textContent
+    return renderElement(renderPlansScreen(state, 'athlete', createMobilePlansUiState())).textContent
   }
-  expect(read(todayValue())).toContain('Следующие дни: Не загружено на телефон')
-  expect(read('active')).not.toContain('Не загружено')
+  expect(renderWithCoverage(todayValue())).toContain('Следующие дни: Не загружено на телефон')
+  expect(renderWithCoverage('active')).not.toContain('Не загружено')
 })
 
-test('every session of a day stands once, in its order, and one that has gone is forgotten', () => {
+test('lists each session of a day once and in order, and removes the stored open session if it no longer exists', () => {
   const session = (id: string, orderIndex: number, statusRevision: number) =>
     sessionOf([blockOf(id)], { id, name: id, orderIndex, statusRevision })
   const plan = planOf({
@@ -92,7 +92,7 @@ test('every session of a day stands once, in its order, and one that has gone is
   const plansUi = createMobilePlansUiState()
   plansUi.openedSessionByPlan.set(plan.id, 'утро')
 
-  const page = draw(renderPlanSessions(coachState([]), plan, plansUi))
+  const page = renderElement(renderPlanSessions(coachState([]), plan, plansUi))
   const names = [...page.querySelectorAll('summary')].map(line =>
     line.textContent?.replace(/\s+/g, ' ').trim(),
   )
@@ -127,7 +127,7 @@ function coachState(
   }
 }
 
-function draw(markup: Markup): HTMLElement {
+function renderElement(markup: Markup): HTMLElement {
   const page = document.createElement('main')
   setMarkup(page, markup)
   return page

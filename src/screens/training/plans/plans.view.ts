@@ -29,7 +29,7 @@ import {
 
 const DAYS_OF_WEEK = 7
 
-/** The days that a coach has assigned to one athlete: those to come, and the history that the server pages. */
+/** Renders the plans of one athlete for the coach: either the current days or the history. */
 export function renderPlansScreen(
   state: PlansScreenState,
   athleteId: string | null,
@@ -46,7 +46,7 @@ export function renderPlansScreen(
   }
   const plans = sortPlansForExecution([
     ...getPlansForAthlete(state, athleteId),
-    ...findPlansOfLateEvening(state, athleteId),
+    ...listYesterdaysPlansAfterMidnight(state, athleteId),
   ])
   const history = getVisibleAssignedPlanHistory(state, plansUi)
   const coverage = getActiveHistoryCoverage(state)
@@ -54,7 +54,7 @@ export function renderPlansScreen(
     ? formatHistoricalDayCountLabel(coverage.totalCount)
     : 'история загружается отдельно'
   const isHistory = plansUi.section === 'history'
-  if (isHistory) keepOpenedDaysShown(history, plansUi)
+  if (isHistory) extendToOpenedDays(history, plansUi)
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete)}
     <div class="for-readers">${renderCoachContextScreenHead(
@@ -74,8 +74,11 @@ export function renderPlansScreen(
     }`
 }
 
-/** At midnight the plan that a coach changes does not go to the history from under the fingers. */
-function findPlansOfLateEvening(state: PlansScreenState, athleteId: string | null): AssignedPlan[] {
+/**
+ * Returns yesterday's plans during the first hour after midnight, if yesterday is selected. Otherwise a plan
+ * would disappear while the coach changes it.
+ */
+function listYesterdaysPlansAfterMidnight(state: PlansScreenState, athleteId: string | null): AssignedPlan[] {
   const { selectedDayDate } = state
   const isLateEvening = isJustPastMidnight() && selectedDayDate === addDays(todayValue(), -1)
   if (!isLateEvening) return []
@@ -84,12 +87,17 @@ function findPlansOfLateEvening(state: PlansScreenState, athleteId: string | nul
   )
 }
 
-/** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
+/**
+ * Renders the select of the days that have a plan. It also contains the selected day if this day has none.
+ */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
   return renderDayPicker('Дата', 'data-plan-date-filter', options, selectedDate)
 }
 
-/** Two plans on one day are nearly always a mistake, which only the coach can judge. */
+/**
+ * Renders a warning if a day has several plans. This is nearly always a mistake, but only the coach can
+ * decide which plan to remove.
+ */
 export function renderAssignedPlanConflictNotice(plans: readonly AssignedPlan[]): Markup | null {
   const conflicts = [...groupBy(plans, plan => plan.day.dayDate)]
     .filter(([, plansOfDay]) => plansOfDay.length > 1)
@@ -105,8 +113,11 @@ export function renderAssignedPlanConflictNotice(plans: readonly AssignedPlan[])
   </div>`
 }
 
-/** A newer page of the history can push an open day behind the shown part. */
-function keepOpenedDaysShown(history: readonly AssignedPlan[], plansUi: PlansUiState): void {
+/**
+ * Increases the number of shown days until all open days are included. Newer days in the history can have
+ * moved them down.
+ */
+function extendToOpenedDays(history: readonly AssignedPlan[], plansUi: PlansUiState): void {
   const openCount = history.reduce(
     (count, plan, index) => (plansUi.openedHistoryIds.has(plan.id) ? index + 1 : count),
     0,
@@ -129,8 +140,8 @@ function renderCurrentPlans(
   plansUi: PlansUiState,
 ): Markup {
   const { selectedAthleteId, selectedDayDate } = state
-  // A full phone keeps the next days alone.
-  const isWhole = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
+  // Only the plans of the next week are kept if the storage is full.
+  const areAllDaysLoaded = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
     <header class="for-readers">
@@ -154,7 +165,7 @@ function renderCurrentPlans(
             shown.length === 0 &&
             renderEmpty('На выбранную дату нет активного плана', 'Выберите другой день текущего назначения.')
           }
-          ${!isWhole && html`<p class="muted">Следующие дни: ${describeUnread(state)}</p>`}`
+          ${!areAllDaysLoaded && html`<p class="muted">Следующие дни: ${describeUnread(state)}</p>`}`
     }
   </section>`
 }

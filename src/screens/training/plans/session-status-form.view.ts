@@ -6,9 +6,9 @@ import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy } from '../../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 
-export const REASON_LENGTH = 1000
+export const MAX_REASON_LENGTH = 1000
 
-/** Lets a coach call one session off, or on again. */
+/** Renders the panel in which a coach cancels or restores one session. */
 export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: AssignedSession): Markup {
   const copy = sessionCancellationCopy[readinessLocale()]
   const isCancelled = session.status === 'cancelled'
@@ -27,7 +27,7 @@ export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: A
       <input type="hidden" name="expectedRevision" value="${revision}">
       <p><strong>${isCancelled ? copy.confirmRestore : copy.confirmCancel}</strong><br>${formatDate(plan.day.dayDate)} · ${renderTrainingTextWithAbbreviationHints(session.name)}</p>
       <p class="muted">${copy.scope}</p>
-      ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${REASON_LENGTH}"></textarea></label>`}
+      ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${MAX_REASON_LENGTH}"></textarea></label>`}
       <div class="actions">
         <button class="${isCancelled ? 'secondary-action' : 'danger-action'}" ${lockWhileBusy()}>${label}</button>
         <button class="secondary-action" type="button" data-session-status-back>${copy.back}</button>

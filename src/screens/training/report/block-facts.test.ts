@@ -25,43 +25,43 @@ function itemOf(block: AssignedBlock) {
   return { block, plan, sessionId: 'morning', sessionName: 'Утро' }
 }
 
-function drawForm(block: AssignedBlock, result: ExecutionResult | null, isLocked = false): void {
+function renderForm(block: AssignedBlock, result: ExecutionResult | null, isLocked = false): void {
   const options = { isLocked, deviceWorkouts: [], deviceWorkoutLinks: [] }
   setMarkup(document.body, renderExecutionBlockForm(itemOf(block), result, options))
 }
 
-function drawReadonly(block: AssignedBlock, result: ExecutionResult | null): void {
+function renderForCoach(block: AssignedBlock, result: ExecutionResult | null): void {
   const [fact] = getBlockExecutions(stateOf({ executionResults: result ? [result] : [] }), planOf([block]))
   setMarkup(document.body, html`<table>${fact && renderExecutionBlockReadonly(fact)}</table>`)
 }
 
-const ticked = () =>
+const getCheckedNames = () =>
   [...document.querySelectorAll<HTMLInputElement>('[type="checkbox"]')]
     .filter(({ checked }) => checked)
     .map(({ name }) => name)
-const values = (...names: string[]) =>
+const getValues = (...names: string[]) =>
   names.map(name => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value)
 
 test.each<[string, Partial<ExecutionResult>, string[]]>([
-  ['every exercise of a block that was done as a whole', {}, ['squat', 'press']],
+  ['every exercise if the report contains only the whole block', {}, ['squat', 'press']],
   [
-    'only its own rows once there are any',
+    'only the completed exercises if the report contains single exercises',
     { exerciseResults: [exerciseResultOf('press', { completed: true })] },
     ['press'],
   ],
-])('athlete and coach see ticked %s', (_name, fields, exercises) => {
+])('the forms of the athlete and the coach check %s', (_name, fields, exercises) => {
   const result = resultOf('strength', { completed: true, ...fields })
-  drawForm(strength, result)
-  expect(ticked()).toEqual(exercises.map(id => `exerciseCompleted:${id}`))
-  // What the coach leaves as it is must not come back as "not done".
-  drawReadonly(strength, result)
-  expect(ticked()).toEqual(exercises.map(id => `correctionExerciseCompleted:${id}`))
+  renderForm(strength, result)
+  expect(getCheckedNames()).toEqual(exercises.map(id => `exerciseCompleted:${id}`))
+  // Otherwise a coach who corrects another value would mark the exercise as not done.
+  renderForCoach(strength, result)
+  expect(getCheckedNames()).toEqual(exercises.map(id => `correctionExerciseCompleted:${id}`))
 })
 
-it('fills the fields with facts alone and keeps a reported zero', () => {
+it('fills the fields only with reported values, including 0, and shows the target as a placeholder', () => {
   const row = exerciseResultOf('squat', { weightKg: 62.5, setsCompleted: 0 })
-  drawForm(strength, resultOf('strength', { repsCompleted: 8, exerciseResults: [row] }))
-  expect(values('exerciseWeight:squat', 'exerciseSets:squat', 'exerciseReps:squat')).toEqual([
+  renderForm(strength, resultOf('strength', { repsCompleted: 8, exerciseResults: [row] }))
+  expect(getValues('exerciseWeight:squat', 'exerciseSets:squat', 'exerciseReps:squat')).toEqual([
     '62.5',
     '0',
     '',
@@ -69,22 +69,22 @@ it('fills the fields with facts alone and keeps a reported zero', () => {
   expect(document.querySelector('[name="exerciseWeight:squat"]')?.getAttribute('placeholder')).toBe('60')
 })
 
-it('locks every control that can be seen', () => {
-  drawForm(blockOf('run'), null, true)
-  const open = document.querySelectorAll('input:not([type="hidden"], :disabled)')
+it('disables all visible controls if the report is locked', () => {
+  renderForm(blockOf('run'), null, true)
+  const enabled = document.querySelectorAll('input:not([type="hidden"], :disabled)')
   expect(document.querySelectorAll('input:disabled')).toHaveLength(6)
-  expect(open).toHaveLength(0)
+  expect(enabled).toHaveLength(0)
 })
 
-it('says that nothing is known of a block without a report', () => {
-  drawReadonly(blockOf('run', { targetDurationMinutes: 5, targetRpe: 2.5 }), null)
+it('shows a load of 0 from no source, and no correction form, for a block without a report', () => {
+  renderForCoach(blockOf('run', { targetDurationMinutes: 5, targetRpe: 2.5 }), null)
   const page = document.body.textContent
   expect(page).toContain('12.5 / 0 / -12.5')
   expect(page).toContain('Источник: нет факта · данных недостаточно')
   expect(document.querySelector('form')).toBeNull()
 })
 
-it('reads a block that readiness had taken out of a reported session as neither done nor missing', () => {
+it('shows a block as not part of the report if its session was reported without it', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'completed' })
   const session = sessionOf([blockOf('run'), strength])
   const facts = getBlockExecutions(
@@ -96,9 +96,9 @@ it('reads a block that readiness had taken out of a reported session as neither 
   expect(document.body.textContent).not.toMatch(/Факт|Источник|отмет/)
 })
 
-it('shows an exercise that repeats its block once, and lets it be corrected', () => {
+it('shows a block and its only exercise of the same name as one row, which can be corrected', () => {
   const result = resultOf('Squat', { latestCorrection: { actorName: 'Асель' } })
-  drawReadonly(blockOf('Squat', { exercises: [squat] }), result)
+  renderForCoach(blockOf('Squat', { exercises: [squat] }), result)
   expect(document.querySelector('.execution-readonly-exercise')).toBeNull()
   expect(document.querySelector('[data-coach-correction-exercise="squat"]')).not.toBeNull()
   expect(document.body.textContent).toContain('Источник: исправлено тренером: Асель')

@@ -4,15 +4,18 @@ import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'
 import {
-  findCompletionBoxes,
-  isSessionOver,
+  findCompletionCheckboxes,
+  isCompletionKnown,
   readAthleteSessionDiaryFromElement,
   readDiaryRpe,
-  readPressed,
+  readPressedValues,
 } from './diary-reading'
-import { answerForBlocks, isRefuted } from './session-ticks'
+import { applyCompletionToCheckboxes, contradictsCompletion } from './session-ticks'
 
-/** Makes the diaries answer. Each change is on the phone before the next can happen. */
+/**
+ * Binds the controls of all session diaries in `root` that are not disabled. Every change is stored as a
+ * draft immediately.
+ */
 export function bindAthleteSessionDiaryControls(root: ParentNode): void {
   for (const diary of root.querySelectorAll<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')) {
     const session = diary.closest<HTMLElement>('[data-execution-session]')
@@ -21,43 +24,43 @@ export function bindAthleteSessionDiaryControls(root: ParentNode): void {
 }
 
 function bindDiary(diary: HTMLElement, session: HTMLElement): void {
-  const accept = () => {
-    showDependentParts(diary)
+  const updateAndSave = () => {
+    updateDependentControls(diary)
     saveDrafts(diary, session)
   }
-  // A first draft adds lines to the blocks above.
+  // Keeps the pressed button at its position, because the first draft adds status lines to the blocks above.
   const onAnswer = (hook: string, answer: (value: string) => void) =>
     onEach(diary, hook, 'click', button =>
       keepInPlace(button, () => {
         answer(button.getAttribute(hook) ?? '')
-        accept()
+        updateAndSave()
       }),
     )
 
   onAnswer('data-diary-completion', completion => {
-    answerForBlocks(diary, session, completion)
-    press(diary, 'data-diary-completion', [completion])
+    applyCompletionToCheckboxes(diary, session, completion)
+    setPressed(diary, 'data-diary-completion', [completion])
   })
   onAnswer('data-diary-success', success =>
-    press(diary, 'data-diary-success', toggle(readPressed(diary, 'data-diary-success'), success)),
+    setPressed(diary, 'data-diary-success', toggle(readPressedValues(diary, 'data-diary-success'), success)),
   )
   onAnswer('data-diary-blocker', blocker => {
-    const others = readPressed(diary, 'data-diary-blocker').filter(value => value !== 'none')
+    const others = readPressedValues(diary, 'data-diary-blocker').filter(value => value !== 'none')
     const blockers = blocker === 'none' ? [] : toggle(others, blocker)
-    press(diary, 'data-diary-blocker', blockers.length > 0 ? blockers : ['none'])
+    setPressed(diary, 'data-diary-blocker', blockers.length > 0 ? blockers : ['none'])
   })
   for (const event of ['input', 'change']) {
     diary.addEventListener(event, ({ target }) => {
-      if (target instanceof HTMLElement) keepInPlace(target, accept)
+      if (target instanceof HTMLElement) keepInPlace(target, updateAndSave)
     })
   }
 
-  for (const box of findCompletionBoxes(session)) {
+  for (const box of findCompletionCheckboxes(session)) {
     box.addEventListener('change', () => {
-      if (isRefuted(readPressed(diary, 'data-diary-completion'), box)) {
+      if (contradictsCompletion(readPressedValues(diary, 'data-diary-completion'), box)) {
         keepInPlace(box, () => {
-          press(diary, 'data-diary-completion', [])
-          accept()
+          setPressed(diary, 'data-diary-completion', [])
+          updateAndSave()
         })
       }
     })
@@ -67,21 +70,26 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
   if (save?.parentElement) bindSaveButton(save, save.parentElement, session)
 }
 
-/** Between two sets the button that sends the report waits at the end of the card; once at hand, it stays there. */
+/**
+ * Keeps the save button at the end of the session card while the athlete is still training. As soon as the
+ * athlete has said how the session went, or checked everything as done, the button stays visible at the edge
+ * of the screen.
+ */
 function bindSaveButton(save: HTMLElement, place: HTMLElement, session: HTMLElement): void {
-  const isAtHand = () => place.classList.contains('is-at-hand')
-  const bringToHand = () => place.classList.toggle('is-at-hand', isAtHand() || isSessionOver(session))
-  bringToHand()
+  const isSticky = () => place.classList.contains('is-at-hand')
+  const updateStickiness = () =>
+    place.classList.toggle('is-at-hand', isSticky() || isCompletionKnown(session))
+  updateStickiness()
   for (const event of ['click', 'change']) {
     session.addEventListener(event, () => {
-      if (isAtHand() || !bringToHand()) return
-      // Its place covers the answer below, which takes no press either.
+      if (isSticky() || !updateStickiness()) return
+      // Ignores taps on the button for half a second, because it has just appeared over another control.
       letBeSeen(save)
     })
   }
 }
 
-function press(diary: HTMLElement, hook: string, pressed: readonly string[]): void {
+function setPressed(diary: HTMLElement, hook: string, pressed: readonly string[]): void {
   for (const button of diary.querySelectorAll(`[${hook}]`)) {
     button.setAttribute('aria-pressed', String(pressed.includes(button.getAttribute(hook) ?? '')))
   }
@@ -91,9 +99,9 @@ function toggle(values: readonly string[], value: string): string[] {
   return values.includes(value) ? values.filter(other => other !== value) : [...values, value]
 }
 
-function showDependentParts(diary: HTMLElement): void {
+function updateDependentControls(diary: HTMLElement): void {
   const restriction = diary.querySelector<HTMLElement>('[data-diary-restriction-panel]')
-  const hasRestriction = readPressed(diary, 'data-diary-blocker').includes('pain_or_restriction')
+  const hasRestriction = readPressedValues(diary, 'data-diary-blocker').includes('pain_or_restriction')
   if (restriction) restriction.hidden = !hasRestriction
 
   const isRpeGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked ?? false
@@ -102,12 +110,15 @@ function showDependentParts(diary: HTMLElement): void {
   const rpe = readDiaryRpe(diary)
   const { value, description } = getDiaryRpeTexts(rpe)
   const figure = diary.querySelector('[data-diary-rpe-value]')
-  say(figure, value)
+  setTextIfChanged(figure, value)
   figure?.classList.toggle('is-unknown', rpe === null)
-  say(diary.querySelector('[data-diary-rpe-description]'), description)
+  setTextIfChanged(diary.querySelector('[data-diary-rpe-description]'), description)
 }
 
-/** The blocks keep drafts of their own, and an answer may just have ticked their boxes. */
+/**
+ * Stores the drafts of the diary and of all blocks. A block can have changed too, because
+ * `applyCompletionToCheckboxes` sets its checkboxes.
+ */
 function saveDrafts(diary: HTMLElement, session: HTMLElement): void {
   const report = readAthleteSessionDiaryFromElement(session)
   if (report) saveAthleteSessionDiaryDraft(diary, report)
@@ -116,7 +127,7 @@ function saveDrafts(diary: HTMLElement, session: HTMLElement): void {
   }
 }
 
-/** Text that stays the same is left alone, or a screen reader would say it again. */
-function say(line: Element | null, text: string): void {
+/** Doesn't set an unchanged text again, because a screen reader would read it again. */
+function setTextIfChanged(line: Element | null, text: string): void {
   if (line && line.textContent !== text) line.textContent = text
 }

@@ -26,8 +26,8 @@ const olderKey = 'kaldrin.mobile.athleteSessionDiaryDraft.user-anna.plan.morning
 
 beforeEach(() => localStorage.clear())
 
-/** Draws the session card as the page does after every change of the state. */
-function draw(executionResults: ExecutionResult[] = [], isLocked = false): void {
+/** Renders the diary and the form of one block, like the session card after every change of the state. */
+function render(executionResults: ExecutionResult[] = [], isLocked = false): void {
   const state = { ...stateOf({ executionResults }), queue: [], session: signedIn }
   setMarkup(
     document.body,
@@ -45,8 +45,8 @@ function draw(executionResults: ExecutionResult[] = [], isLocked = false): void 
   bindAthleteSessionDiaryControls(document)
 }
 
-function drawReport(diary: AthleteSessionDiaryInput): void {
-  draw([resultOf('squat', { notes: serializeAthleteSessionDiary(diary) })])
+function renderReport(diary: AthleteSessionDiaryInput): void {
+  render([resultOf('squat', { notes: serializeAthleteSessionDiary(diary) })])
 }
 
 const find = <Found extends HTMLElement = HTMLElement>(selector: string) =>
@@ -55,9 +55,9 @@ const press = (value: string) =>
   find(
     `button:is([data-diary-completion="${value}"], [data-diary-success="${value}"], [data-diary-blocker="${value}"])`,
   ).click()
-const pressed = () =>
+const getPressedTexts = () =>
   [...document.querySelectorAll('[aria-pressed="true"]')].map(button => button.textContent)
-const ticks = () =>
+const getCheckboxValues = () =>
   [...document.querySelectorAll<HTMLInputElement>('form [type="checkbox"]')].map(({ checked }) => checked)
 const read = () => readAthleteSessionDiaryFromElement(find('[data-execution-session]'))
 const status = () => find('[data-diary-draft-status]').textContent
@@ -68,9 +68,9 @@ function fill(selector: string, value: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-it('begins with no answer but "nothing got in the way"', () => {
-  draw()
-  expect(pressed()).toEqual(['Ничего'])
+it('has no answer at the beginning except "Ничего" (nothing) for what got in the way', () => {
+  render()
+  expect(getPressedTexts()).toEqual(['Ничего'])
   expect(status()).toBe('не заполнено')
   expect(find('[data-diary-restriction-panel]').hidden).toBe(true)
   expect(read()).toMatchObject({ completion: 'partial', actualRpe: null, scheduleChanged: null })
@@ -81,26 +81,33 @@ test.each([
   ['modified', [true, true], true],
   ['partial', [true, false], false],
   ['missed', [false, false], false],
-])('%s is said of the blocks as well', (completion, boxes, isOpen) => {
-  draw()
-  press(completion)
-  expect(ticks()).toEqual(boxes)
-  expect(find<HTMLDetailsElement>('form details').open).toBe(isOpen)
-  expect(read()?.completion).toBe(completion)
-})
+])(
+  'the answer "%s" sets the checkboxes to %j, and opens the actual values: %s',
+  (completion, boxes, isOpen) => {
+    render()
+    press(completion)
+    expect(getCheckboxValues()).toEqual(boxes)
+    expect(find<HTMLDetailsElement>('form details').open).toBe(isOpen)
+    expect(read()?.completion).toBe(completion)
+  },
+)
 
 test.each<[string, string[], boolean[]]>([
-  ['what was ticked by hand, after a slip', ['completed'], [true, false]],
-  ['what was ticked by hand, after two', ['completed', 'missed'], [true, false]],
-  ['the rest of what the athlete has unticked since', ['completed', 'untick'], [false, true]],
-])('a session done in part keeps %s', (_, actions, boxes) => {
-  draw()
+  ['the own checks of the athlete after another answer', ['completed'], [true, false]],
+  ['the own checks of the athlete after two other answers', ['completed', 'missed'], [true, false]],
+  [
+    'the changed checks if the athlete has unchecked an exercise after another answer',
+    ['completed', 'uncheck'],
+    [false, true],
+  ],
+])('the answer "partial" restores %s', (_, actions, boxes) => {
+  render()
   for (const action of actions) {
-    if (action === 'untick') find('[name="exerciseCompleted:squat"]').click()
+    if (action === 'uncheck') find('[name="exerciseCompleted:squat"]').click()
     else press(action)
   }
   press('partial')
-  expect(ticks()).toEqual(boxes)
+  expect(getCheckboxValues()).toEqual(boxes)
 })
 
 test.each([
@@ -108,43 +115,43 @@ test.each([
   ['completed', ['exerciseCompleted:squat', 'exerciseCompleted:squat'], 'completed'],
   ['missed', ['completed'], 'partial'],
   ['modified', ['completed'], 'modified'],
-])('%s is said, then %j pressed by hand: the session was %s', (answer, boxes, completion) => {
-  draw()
+])('answer "%s", then a click on the checkboxes %j: the completion is "%s"', (answer, boxes, completion) => {
+  render()
   press(answer)
   for (const name of boxes) find(`[name="${name}"]`).click()
   expect(read()?.completion).toBe(completion)
   expect(loadFormDraft(scope)?.['completionChosen']).toBe(answer === 'modified')
 })
 
-it('lets "nothing" stand alone among what got in the way', () => {
-  draw()
+it('the answer "nothing" removes all other answers about what got in the way, and is restored without them', () => {
+  render()
   press('fatigue')
   press('pain_or_restriction')
-  expect(pressed()).toEqual(['Усталость', 'Боль или ограничение'])
+  expect(getPressedTexts()).toEqual(['Усталость', 'Боль или ограничение'])
   expect(find('[data-diary-restriction-panel]').hidden).toBe(false)
   press('none')
-  expect(pressed()).toEqual(['Ничего'])
+  expect(getPressedTexts()).toEqual(['Ничего'])
   press('fatigue')
   press('fatigue')
-  expect(pressed()).toEqual(['Ничего'])
+  expect(getPressedTexts()).toEqual(['Ничего'])
   expect(read()?.restriction).toBeNull()
 })
 
-it('answers nothing about a pain that the athlete has not said', () => {
-  const choose = (field: string, value: string) => fill(`[data-diary-select=${field}]`, value)
-  const isReady = () => reportSessionValidity(find('[data-execution-session]'))
+it('requires an answer to each question about a pain, and keeps the open ones open after a render', () => {
+  const select = (field: string, value: string) => fill(`[data-diary-select=${field}]`, value)
+  const isValid = () => reportSessionValidity(find('[data-execution-session]'))
   const focused = () => (document.activeElement as HTMLElement).dataset['diarySelect']
-  draw()
-  expect(isReady()).toBe(true)
+  render()
+  expect(isValid()).toBe(true)
   press('pain_or_restriction')
-  expect([isReady(), focused()]).toEqual([false, 'body-area'])
-  choose('body-area', 'other')
-  draw()
-  expect([isReady(), focused()]).toEqual([false, 'change'])
-  choose('change', 'unchanged')
-  choose('impact', 'stopped_session')
-  draw()
-  expect(isReady()).toBe(true)
+  expect([isValid(), focused()]).toEqual([false, 'body-area'])
+  select('body-area', 'other')
+  render()
+  expect([isValid(), focused()]).toEqual([false, 'change'])
+  select('change', 'unchanged')
+  select('impact', 'stopped_session')
+  render()
+  expect(isValid()).toBe(true)
   expect(read()?.restriction).toMatchObject({
     bodyArea: 'other',
     change: 'unchanged',
@@ -152,16 +159,16 @@ it('answers nothing about a pain that the athlete has not said', () => {
   })
 })
 
-it('leaves what an older draft says of a pain', () => {
+it('accepts the answers about a pain from a draft of an older app version', () => {
   const diary = serializeAthleteSessionDiary({ blockers: ['pain_or_restriction'] })
   saveFormDraft(scope, { diary, completionChosen: true })
-  draw()
+  render()
   expect(reportSessionValidity(find('[data-execution-session]'))).toBe(true)
   expect(find<HTMLSelectElement>('[data-diary-select=body-area]').value).toBe('other')
 })
 
-it('counts an effort only while the athlete says so', () => {
-  drawReport({ actualRpe: 1 })
+it('reports the RPE only while its checkbox is checked', () => {
+  renderReport({ actualRpe: 1 })
   expect(find('[data-diary-rpe-description]').textContent).toBe('Легко, ниже плановой нагрузки.')
   find('[data-diary-rpe-enabled]').click()
   expect([find('[data-diary-rpe-value]').textContent, read()?.actualRpe]).toEqual(['—', null])
@@ -169,31 +176,31 @@ it('counts an effort only while the athlete says so', () => {
   expect([find('[data-diary-rpe-value]').textContent, read()?.actualRpe]).toEqual(['1 / 10', 1])
 })
 
-it('keeps a reported start as it was written until it is changed', () => {
+it('keeps the exact text of a reported start time until the athlete changes it', () => {
   const actualStartedAt = '2026-03-11T10:05:00.250+05:00'
-  drawReport({ actualStartedAt })
+  renderReport({ actualStartedAt })
   expect(read()?.actualStartedAt).toBe(actualStartedAt)
   fill('[data-diary-start]', '2026-03-11T06:00')
   expect(read()?.actualStartedAt).toBe(new Date('2026-03-11T06:00').toISOString())
 })
 
-describe('an unsent diary', () => {
-  it('comes back as it was left, with the state of the session that it was begun for', () => {
-    draw()
+describe('a draft of the diary', () => {
+  it('is restored with the session revision for which it was begun', () => {
+    render()
     press('coach_task')
     fill('[data-execution-session-notes]', 'Тяжело,\n но сделал')
     expect(status()).toBe('Черновик на телефоне')
 
     session.statusRevision = 4
-    draw()
+    render()
     session.statusRevision = 3
-    expect(pressed()).toEqual(['Задание тренера', 'Ничего'])
+    expect(getPressedTexts()).toEqual(['Задание тренера', 'Ничего'])
     expect(read()?.comment).toBe('Тяжело, но сделал')
     expect(find('[data-athlete-session-diary]').dataset['diarySessionStatusRevision']).toBe('3')
   })
 
-  it('does not take back what the athlete has acknowledged since', () => {
-    draw()
+  it('keeps an acknowledgement that was stored after the draft was begun', () => {
+    render()
     press('missed')
     const report = resultOf('squat', {
       notes: serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: ['answer'] }),
@@ -206,19 +213,19 @@ describe('an unsent diary', () => {
     expect(sent).toMatchObject({ completion: 'missed', acknowledgedCoachResponseIds: ['answer'] })
   })
 
-  it('is not shown in a locked diary, which saves nothing either', () => {
-    draw()
+  it('is neither shown nor changed by a locked diary', () => {
+    render()
     press('missed')
-    draw([], true)
-    expect(pressed()).toEqual(['Ничего'])
+    render([], true)
+    expect(getPressedTexts()).toEqual(['Ничего'])
     press('completed')
     expect(loadFormDraft(scope)?.['diary']).toContain('"missed"')
   })
 
-  it('moves in from its older place', () => {
+  it('is moved from the storage key of older app versions', () => {
     localStorage.setItem(olderKey, serializeAthleteSessionDiary({ completion: 'modified' }))
-    draw()
-    expect(pressed()).toEqual(['С изменениями', 'Ничего'])
+    render()
+    expect(getPressedTexts()).toEqual(['С изменениями', 'Ничего'])
     expect(find('[data-athlete-session-diary]').dataset['diarySessionStatusRevision']).toBe('')
     expect(localStorage.getItem(olderKey)).toBeNull()
     expect(loadFormDraft(scope)).not.toBeNull()

@@ -38,7 +38,10 @@ import { REPORT_STATUSES } from './session-report-state'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
-/** How a session went, in five short steps. A locked diary shows the report alone and never a draft. */
+/**
+ * Renders the diary of a session: five short questions about how it went. A locked diary shows the saved
+ * report and ignores any draft.
+ */
 export function renderAthleteSessionDiaryEditor(
   state: State,
   plan: AssignedPlan,
@@ -52,8 +55,9 @@ export function renderAthleteSessionDiaryEditor(
   const diary = parseAthleteSessionDiary(text)
   const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
   const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
-  const status = draft === null ? getReportStatus(state, plan, session, diary) : draftStatus
-  // Until the athlete has answered, a draft holds a guess of the completion.
+  const status = draft === null ? describeReportStatus(state, plan, session, diary) : draftStatus
+  // If the athlete has not answered the first question yet, the draft contains a default, which must not look
+  // like an answer.
   const completion = saved?.['completionChosen'] === false ? null : diary?.completion
 
   return html`
@@ -101,14 +105,14 @@ export function renderAthleteSessionDiaryEditor(
   `
 }
 
-/** What stands beside the choice of the effort and follows it. */
+/** Returns the texts that are shown for the selected RPE. */
 export function getDiaryRpeTexts(rpe: number | null): { value: string; description: string } {
   return rpe === null
     ? { value: '—', description: readinessCopy[readinessLocale()].rpeHint }
     : { value: `${rpe} / 10`, description: formatAthleteDiaryRpeDescription(rpe) }
 }
 
-function getReportStatus(
+function describeReportStatus(
   { queue, session: { user } }: State,
   plan: AssignedPlan,
   session: AssignedSession,
@@ -160,11 +164,20 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
   `
 }
 
-/** What decides how urgent the report is has no answer of its own; a draft holds guesses in place of those still open. */
+/**
+ * Renders the questions about pain. Those that decide how urgent the report is have no default. `openChoices`
+ * lists those that are not answered yet: their values in the draft are only defaults.
+ */
 function renderRestriction(diary: AthleteSessionDiary | null, openChoices: readonly string[]): Markup {
   const { bodyArea, side = 'unspecified', change, impact } = diary?.restriction ?? {}
-  const renderChoice = (field: string, label: string, labels: Record<string, string>, chosen = '') =>
-    renderSelect(field, label, { '': 'Выберите', ...labels }, openChoices.includes(field) ? '' : chosen, true)
+  const renderChoice = (field: string, label: string, labels: Record<string, string>, selected = '') =>
+    renderSelect(
+      field,
+      label,
+      { '': 'Выберите', ...labels },
+      openChoices.includes(field) ? '' : selected,
+      true,
+    )
   return html`
     <div class="stack" data-diary-restriction-panel ${!diary?.restriction && 'hidden'}>
       <div class="card-head">
@@ -182,7 +195,7 @@ function renderRestriction(diary: AthleteSessionDiary | null, openChoices: reado
   `
 }
 
-/** A button for each answer; `aria-pressed` is the one place that knows which are given. */
+/** Renders a button for each answer. The answers are stored only in `aria-pressed`. */
 function renderChoices(
   hook: string,
   labels: Record<string, string>,

@@ -5,7 +5,7 @@ import { isOneOf } from '../../../lib/guards'
 import { preserveReportedDateTime } from '../../../lib/reported-time'
 import type { AthleteSessionDiary, DiaryCompletion } from '../../../types/diary'
 
-/** What the diary of a session card says now; null for a card without an open diary. */
+/** Reads the diary from the form of a session card. Returns null if the card contains no diary. */
 export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement): AthleteSessionDiary | null {
   const diary = sessionElement.querySelector<HTMLElement>('[data-athlete-session-diary]')
   if (!diary) return null
@@ -17,8 +17,8 @@ export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement):
     actualStartedAt: preserveReportedDateTime(readControl(diary, '[data-diary-start]'), diaryOriginalStart),
     scheduleChanged: SCHEDULE_ANSWERS.get(readDiarySelectValue(diary, 'schedule-changed')),
     actualRpe: readDiaryRpe(diary),
-    successfulAspects: readPressed(diary, 'data-diary-success'),
-    blockers: readPressed(diary, 'data-diary-blocker'),
+    successfulAspects: readPressedValues(diary, 'data-diary-success'),
+    blockers: readPressedValues(diary, 'data-diary-blocker'),
     restriction: {
       bodyArea: readDiarySelectValue(diary, 'body-area'),
       side: readDiarySelectValue(diary, 'side'),
@@ -30,34 +30,40 @@ export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement):
   })
 }
 
-/** The effort counts only while the athlete says that it was this one. */
+/** Returns null unless the athlete has checked that the RPE is to be reported. */
 export function readDiaryRpe(diary: HTMLElement): number | null {
   const isGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked
   return isGiven ? parseNumber(readControl(diary, '[data-diary-rpe]')) : null
 }
 
-/** The values of the pressed buttons with this hook. */
-export function readPressed(diary: HTMLElement, hook: string): string[] {
+/** Returns the values of the pressed buttons with this data attribute. */
+export function readPressedValues(diary: HTMLElement, hook: string): string[] {
   const buttons = diary.querySelectorAll(`[${hook}][aria-pressed="true"]`)
   return [...buttons].map(button => button.getAttribute(hook) ?? '')
 }
 
-/** The questions about a pain that the athlete has begun to tell of, and not answered. */
-export function findOpenChoices(diary: HTMLElement): HTMLSelectElement[] {
+/** Returns the required questions about pain that are not answered. Empty if the athlete reports no pain. */
+export function findUnansweredPainQuestions(diary: HTMLElement): HTMLSelectElement[] {
   const choices = diary.querySelectorAll<HTMLSelectElement>('select[data-diary-select][required]')
-  const isHurt = readPressed(diary, 'data-diary-blocker').includes('pain_or_restriction')
-  return isHurt ? [...choices].filter(({ value }) => value === '') : []
+  const hasPain = readPressedValues(diary, 'data-diary-blocker').includes('pain_or_restriction')
+  return hasPain ? [...choices].filter(({ value }) => value === '') : []
 }
 
-/** The boxes that say block by block and exercise by exercise what was done. */
-export function findCompletionBoxes(sessionElement: HTMLElement): HTMLInputElement[] {
+/** Returns the checkboxes with which the athlete marks single blocks and exercises as done. */
+export function findCompletionCheckboxes(sessionElement: HTMLElement): HTMLInputElement[] {
   const boxes = sessionElement.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')
   return [...boxes].filter(({ name }) => name === 'completed' || name.startsWith('exerciseCompleted:'))
 }
 
-/** Whether the athlete has said how the session went, or has done all of it: until then it may still go on. */
-export function isSessionOver(sessionElement: HTMLElement): boolean {
-  return readPressed(sessionElement, 'data-diary-completion').length > 0 || isAllDone(sessionElement)
+/**
+ * True if the athlete has said how the session went, or has checked everything as done. Before that, the
+ * athlete may still be training.
+ */
+export function isCompletionKnown(sessionElement: HTMLElement): boolean {
+  return (
+    readPressedValues(sessionElement, 'data-diary-completion').length > 0 ||
+    areAllCheckboxesChecked(sessionElement)
+  )
 }
 
 const SCHEDULE_ANSWERS = new Map([
@@ -66,17 +72,20 @@ const SCHEDULE_ANSWERS = new Map([
 ])
 
 function readCompletion(diary: HTMLElement): DiaryCompletion | null {
-  const [pressed] = readPressed(diary, 'data-diary-completion')
+  const [pressed] = readPressedValues(diary, 'data-diary-completion')
   return isOneOf(COMPLETION_VALUES, pressed) ? pressed : null
 }
 
-/** A missed or changed session is never guessed: the athlete says so. */
+/**
+ * Returns the completion for a diary in which this question is not answered. Never returns "missed" or
+ * "modified": the athlete must select these.
+ */
 function inferAthleteDiaryCompletion(sessionElement: HTMLElement): DiaryCompletion {
-  return isAllDone(sessionElement) ? 'completed' : 'partial'
+  return areAllCheckboxesChecked(sessionElement) ? 'completed' : 'partial'
 }
 
-function isAllDone(sessionElement: HTMLElement): boolean {
-  const boxes = findCompletionBoxes(sessionElement)
+function areAllCheckboxesChecked(sessionElement: HTMLElement): boolean {
+  const boxes = findCompletionCheckboxes(sessionElement)
   return boxes.length > 0 && boxes.every(box => box.checked)
 }
 

@@ -32,14 +32,14 @@ import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
 import { ReportDrafts } from './report-drafts'
 import { reportSessionValidity } from './report-validity'
-import { dropSentDrafts, renewReportVersion } from './report-version'
+import { deleteSentDrafts, updateDraftBaseVersions } from './report-version'
 import { readSessionCard } from './session-card-reading'
-import { getSessionReportState, hasSessionDraft } from './session-report-state'
+import { getSessionReportState, hasReportDraft } from './session-report-state'
 
 const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
 const ALREADY_QUEUED =
   'Предыдущий отчёт этой тренировки ещё ожидает отправки. Проверьте список отправки в профиле.'
-const NOT_COPIED =
+const NOT_STORED =
   'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Обновите данные; черновик сохранён.'
 const REPORT_NOT_QUEUED = 'Не удалось сохранить тренировку в очередь.'
 const REST_NOT_QUEUED = 'Не удалось сохранить неотправленные записи в очередь.'
@@ -48,31 +48,34 @@ const SESSION_CANCELLED =
 const DRAFT_STORED = 'Черновик остаётся на телефоне.'
 const DRAFT_IN_MEMORY = 'Черновик остаётся только в памяти приложения: не закрывайте его.'
 
-/** The report of one session on its way: one write for each of its blocks. */
+/** A report that is being sent: one write for each block of the session. */
 interface SessionReport {
   operation: UserOperation
   blocks: readonly PendingSyncAction[]
-  /** What the server has taken so far. */
+  /** The results that the server has confirmed so far. */
   confirmed: ExecutionResult[]
   drafts: ReportDrafts
   sessionKey: string | null
 }
 
-/** Sends what an athlete reports of a session, or keeps it until the server can be reached. */
+/** Sends an athlete's report of a session. Queues it if the server can't be reached. */
 export class ExecutionReportActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Saves the session card that holds the button. */
+  /**
+   * Sends the report of the session card that contains the button. If an answer is missing or invalid, shows
+   * the error instead.
+   */
   async submitExecutionDay(button: HTMLElement): Promise<void> {
     const { app } = this
     const card = button.closest<HTMLElement>('[data-execution-session-key]')
     if (!card || app.state.isBusy) return
     const input = readSessionCard(card)
     const payloads = createReportPayloads(app.state, input)
-    const obstacle = this.findObstacle(input, payloads)
-    if (obstacle) {
-      app.update({ error: obstacle, message: null, queue: loadQueue() })
-      if (obstacle === NOT_ANSWERED) this.showQuestion()
+    const submitError = this.getSubmitError(input, payloads)
+    if (submitError) {
+      app.update({ error: submitError, message: null, queue: loadQueue() })
+      if (submitError === NOT_ANSWERED) this.scrollToCompletionQuestion()
       return
     }
     if (!reportSessionValidity(card)) return letBeSeen(card)
@@ -95,7 +98,7 @@ export class ExecutionReportActions {
       await this.send(report)
       if (report.operation.owner.isCurrent()) this.renewDrafts(report.confirmed)
     } else {
-      this.keep(
+      this.enqueue(
         report,
         report.blocks,
         'Сохранено локально. Отправим при появлении интернета.',
@@ -105,20 +108,24 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Lays reports that the server has confirmed over the phone's copy; the next render shows them. False when the
-   * copy lacks one afterwards: it could not be stored, or holds what no screen can read.
+   * Stores reports that the server has confirmed. Doesn't render. Returns false if one of them is invalid, or
+   * if the storage is full.
    */
   saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
-    const readable = results.filter(isExecutionResult)
+    const valid = results.filter(isExecutionResult)
     const isStored = this.app.changeData(data => ({
       ...data,
-      executionResults: readable.reduce(upsertExecutionResult, data.executionResults),
+      executionResults: valid.reduce(upsertExecutionResult, data.executionResults),
       savedAt: new Date().toISOString(),
     }))
-    return isStored && readable.length === results.length
+    return isStored && valid.length === results.length
   }
 
-  /** Call it once the athlete's own reports of these blocks have arrived, and the drafts that they have sent are gone. */
+  /**
+   * Makes the drafts of these sessions continue from the reports that the server has just accepted. Otherwise
+   * the athlete's own report would look like a newer one from another device. Delete the drafts that were
+   * sent before you call this.
+   */
   renewDrafts(reports: readonly ExecutionResult[]): void {
     const { state } = this.app
     const sessions = new Set<AssignedSession>()
@@ -127,32 +134,32 @@ export class ExecutionReportActions {
       const session = findSessionOfBlock(plan, assignedBlockId)
       if (!plan || !session || sessions.has(session)) continue
       sessions.add(session)
-      renewReportVersion(state, plan, session)
+      updateDraftBaseVersions(state, plan, session)
     }
   }
 
   /**
-   * The page may have gone as a report was sent, and the phone's copy have lacked a part of it when the rest arrived. While
-   * another version is written or on its way, its drafts may be the newer ones.
+   * Deletes drafts that the server already has. They are left over if the app was closed while a report was
+   * sent. Does nothing while the athlete edits a saved report or an operation is running.
    */
   dropSavedDrafts(): void {
-    // Another tab may have queued one.
+    // Loads the queue again, because another tab may have added a report.
     const state = { ...this.app.state, queue: loadQueue() }
-    const isWritten = state.isBusy || state.executionEditSessionKey !== null
-    if (isWritten || state.session.user?.role !== 'athlete') return
+    const isEditing = state.isBusy || state.executionEditSessionKey !== null
+    if (isEditing || state.session.user?.role !== 'athlete') return
     const adapted = getCurrentMobileAdaptation(state)
     for (const assigned of listStoredPlans(state.data)) {
-      // Readiness may have spared the athlete a block, which no report will ever tell of.
+      // Ignores blocks that today's adaptation has removed, because they are never reported.
       const plan = applyMatchingAdaptedPlan(assigned, adapted)
-      // To read the reports of a whole season takes long.
-      for (const session of plan.day.sessions.filter(item => hasSessionDraft(state, plan, item))) {
+      // Checks only sessions with a draft, because checking a whole season would take long.
+      for (const session of plan.day.sessions.filter(item => hasReportDraft(state, plan, item))) {
         const { isSaved, status } = getSessionReportState(state, plan, session)
-        if (isSaved && status === 'draft') dropSentDrafts(state, plan, session)
+        if (isSaved && status === 'draft') deleteSentDrafts(state, plan, session)
       }
     }
   }
 
-  private findObstacle(
+  private getSubmitError(
     { isAnswered }: SessionCardInput,
     payloads: readonly ExecutionPayload[],
   ): string | null {
@@ -161,7 +168,7 @@ export class ExecutionReportActions {
     const [first] = payloads
     if (!first) return 'Нет блоков для сохранения.'
     const blockIds = payloads.map(({ assignedBlockId }) => assignedBlockId)
-    // A refused one gives way to what the athlete has made of it.
+    // Ignores refused reports, which the new report replaces.
     const queued = getQueuedReports(loadQueue(), user?.id, first.assignedPlanId, blockIds)
     if (queued.some(({ status }) => status !== 'invalid')) return ALREADY_QUEUED
     return canSubmitSyncAction(user?.role, 'execution')
@@ -169,12 +176,12 @@ export class ExecutionReportActions {
       : getSyncActionRestrictionMessage(user?.role, 'execution')
   }
 
-  /** One block after another: what the server has confirmed is stored before the next request can fail. */
+  /** Sends one block after another, and stores each result before the next request, which may fail. */
   private async send(report: SessionReport): Promise<void> {
     const { app } = this
     const { api, isCurrent } = report.operation.owner
     const unsent = [...report.blocks]
-    let isCopied = true
+    let areAllStored = true
     try {
       for (const action of report.blocks) {
         app.assignedSessionMutationGeneration += 1
@@ -191,33 +198,34 @@ export class ExecutionReportActions {
         app.assignedSessionMutationGeneration += 1
         report.confirmed.push(result)
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
-        else isCopied = false
+        else areAllStored = false
       }
     } catch (error) {
-      if (isCurrent()) return this.settleFailure(report, unsent, error)
-      // Its athlete takes it for sent: the queue keeps it for them, and the sign-in page says so.
+      if (isCurrent()) return this.handleFailure(report, unsent, error)
+      // The athlete has signed out and expects the report to be sent. Keeps it in the queue, which the
+      // sign-in screen mentions.
       tryToStore(() => enqueueActions(unsent))
       return app.updateInBackground({ queue: loadQueue() })
     }
-    if (isCopied) this.settleSuccess(report)
-    else report.operation.end({}, { error: NOT_COPIED })
+    if (areAllStored) this.handleSuccess(report)
+    else report.operation.end({}, { error: NOT_STORED })
   }
 
-  private settleSuccess(report: SessionReport): void {
+  private handleSuccess(report: SessionReport): void {
     const hasNewerInput = report.drafts.clearAll()
     report.operation.end(
-      { queue: loadQueue(), ...this.endEditing(report, hasNewerInput) },
+      { queue: loadQueue(), ...this.buildEditingEndPatch(report, hasNewerInput) },
       {
         message: hasNewerInput
           ? 'Отчёт отправлен. Более поздние изменения остались в черновике.'
           : 'Сохранено выполнение тренировки.',
       },
     )
-    if (!hasNewerInput) this.showCard(report)
-    this.readAgain(report)
+    if (!hasNewerInput) this.scrollToCard(report)
+    this.refreshReports(report)
   }
 
-  private async settleFailure(
+  private async handleFailure(
     report: SessionReport,
     unsent: readonly PendingSyncAction[],
     error: unknown,
@@ -226,9 +234,9 @@ export class ExecutionReportActions {
     const confirmedCount = report.blocks.length - unsent.length
     if (isRefusal(error)) {
       const isConflict = error.statusCode === 409
-      if (isConflict && (await this.sendAnew(report, unsent))) return
+      if (isConflict && (await this.retryAfterConflict(report, unsent))) return
       report.operation.end({}, { error: isConflict ? getExecutionConflictText() : reason })
-      if (confirmedCount > 0) this.readAgain(report)
+      if (confirmedCount > 0) this.refreshReports(report)
       return
     }
     const message =
@@ -236,30 +244,37 @@ export class ExecutionReportActions {
         ? `Часть тренировки сохранена: ${confirmedCount}. Остальное добавлено в офлайн-очередь.`
         : 'Сервер недоступен. Тренировка сохранена локально.'
     const failed = unsent.map(action => ({ ...action, attempts: 1, lastError: reason }))
-    this.keep(report, failed, message, REST_NOT_QUEUED)
+    this.enqueue(report, failed, message, REST_NOT_QUEUED)
   }
 
   /**
-   * The coach may have called the session off while the athlete was writing: the report waits for it. One that is on
-   * again takes the report as it stands. False when the refusal has another reason, or none can be found.
+   * Handles a report that was refused because the coach has cancelled or restored its session. Queues the
+   * report if the session is cancelled, otherwise sends it again. Returns false if the report was refused for
+   * another reason.
    */
-  private async sendAnew(report: SessionReport, unsent: readonly PendingSyncAction[]): Promise<boolean> {
+  private async retryAfterConflict(
+    report: SessionReport,
+    unsent: readonly PendingSyncAction[],
+  ): Promise<boolean> {
     const { api, isCurrent } = report.operation.owner
     const days = new ServerDayRecords(api)
-    const renewed = await Promise.all(unsent.map(action => rebaseReport(action, days))).catch(() => [])
-    const blocks = renewed.flatMap(action => action ?? [])
+    const rebased = await Promise.all(unsent.map(action => rebaseReport(action, days))).catch(() => [])
+    const blocks = rebased.flatMap(action => action ?? [])
     if (!isCurrent()) return true
     if (blocks.length === 0) return false
     if (blocks.some(({ status }) => status === 'invalid')) {
-      this.keep(report, blocks, SESSION_CANCELLED, REPORT_NOT_QUEUED)
+      this.enqueue(report, blocks, SESSION_CANCELLED, REPORT_NOT_QUEUED)
     } else {
       await this.send({ ...report, blocks })
     }
     return true
   }
 
-  /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
-  private keep(
+  /**
+   * Adds all writes to the queue, or none if the storage is full. If only some were queued, `getSubmitError`
+   * would refuse the next attempt.
+   */
+  private enqueue(
     report: SessionReport,
     actions: readonly PendingSyncAction[],
     message: string,
@@ -274,19 +289,25 @@ export class ExecutionReportActions {
       report.operation.end({ queue: loadQueue() }, { error })
       return
     }
-    report.operation.end({ queue, ...this.endEditing(report) }, { message })
-    this.showCard(report)
+    report.operation.end({ queue, ...this.buildEditingEndPatch(report) }, { message })
+    this.scrollToCard(report)
   }
 
-  /** By then the athlete may be editing the report of another session, which stays open. */
-  private endEditing({ sessionKey }: SessionReport, hasNewerInput = false): Partial<AppState> {
+  /**
+   * Returns the patch that ends the editing of this report. If there is newer input, the card stays open for
+   * editing. Returns no change if the athlete is already editing another session.
+   */
+  private buildEditingEndPatch({ sessionKey }: SessionReport, hasNewerInput = false): Partial<AppState> {
     const { executionEditSessionKey: edited } = this.app.state
     const isOther = edited !== null && edited !== sessionKey
     return isOther ? {} : { executionEditSessionKey: hasNewerInput ? sessionKey : null }
   }
 
-  /** A card is long, and its button the last thing in it: what has become of the report stands at its head. */
-  private showCard({ operation, sessionKey }: SessionReport): void {
+  /**
+   * Scrolls to the top of the session card, which shows the status of the report. The save button is at the
+   * end of a long card.
+   */
+  private scrollToCard({ operation, sessionKey }: SessionReport): void {
     const { deferredTrainingRender, root } = this.app
     if (!operation.isInView() || deferredTrainingRender) return
     const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
@@ -295,13 +316,13 @@ export class ExecutionReportActions {
     letBeSeen(card)
   }
 
-  /** The question without an answer stands far above the button that asks for one. */
-  private showQuestion(): void {
+  /** Scrolls to the first question of the diary, which is far above the save button. */
+  private scrollToCompletionQuestion(): void {
     const answer = '[data-execution-session-key][open] [data-diary-completion]'
     leadIntoMiddle(this.app.root.querySelector<HTMLElement>(answer))
   }
 
-  private readAgain({ blocks, operation }: SessionReport): void {
+  private refreshReports({ blocks, operation }: SessionReport): void {
     if (!operation.isInView()) return
     const { app } = this
     const plan = getAssignedPlanById(app.state, String(blocks[0]?.body['assignedPlanId']))

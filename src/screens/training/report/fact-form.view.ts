@@ -12,23 +12,29 @@ import type {
 import type { ExecutionBlockItem } from '../../../types/training-day'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
 import { ACTUAL_FIELDS, renderNumberField } from '../actual-fields.view'
-import { type DayWorkouts, renderAthleteDeviceWorkoutLinkForBlock } from '../device-workout-links.view'
+import {
+  type DeviceWorkoutsOfDay,
+  renderAthleteDeviceWorkoutLinkForBlock,
+} from '../device-workout-links.view'
 import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../plan-table.view'
 
-export interface FactFormOptions extends DayWorkouts {
-  /** The report can be read and not changed. */
+export interface BlockFormOptions extends DeviceWorkoutsOfDay {
+  /** True if the report is only shown and can't be changed. */
   isLocked: boolean
-  /** The report of the session that the phone has from the server. */
+  /** The version of the server's report on which this form is based, from `getReportVersion`. */
   knownVersion?: string
 }
 
 type CommonNotes = readonly (string | null | undefined)[]
 
-/** What an athlete has done of one block. The session card sends all its blocks at once. */
+/**
+ * Renders the form in which an athlete reports one block. It has no button: the session card sends the forms
+ * of all blocks together.
+ */
 export function renderExecutionBlockForm(
   { block, plan }: ExecutionBlockItem,
   result: ExecutionResult | null,
-  options: FactFormOptions,
+  options: BlockFormOptions,
 ): Markup {
   const exercises = getSortedBlockExercises(block)
   const dayNotes = plan.day.notes
@@ -56,7 +62,7 @@ export function renderExecutionExerciseRow(
   exercise: AssignedExercise,
   exerciseResult: ExerciseResult | null,
   blockResult: ExecutionResult | null,
-  { isLocked }: Pick<FactFormOptions, 'isLocked'>,
+  { isLocked }: Pick<BlockFormOptions, 'isLocked'>,
   commonNotes: CommonNotes,
 ): Markup {
   const isDone = exerciseResult ? exerciseResult.completed : isCompletedWithoutExerciseRows(blockResult)
@@ -70,23 +76,23 @@ export function renderExecutionExerciseRow(
     }),
   )
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
-    ${renderDoneBox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
+    ${renderDoneCheckbox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
     ${renderAssignedPrescription(exercise, commonNotes)}
-    ${renderFacts(exercise.id, html`<div class="fields is-figures">${fields}</div>`)}
+    ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`)}
   </div>`
 }
 
-/** A block without exercises is reported as a whole. */
+/** Renders the fields of a block without exercises, which is reported as a whole. */
 export function renderExecutionBlockFallbackRow(
   block: AssignedBlock,
   result: ExecutionResult | null,
-  { isLocked }: Pick<FactFormOptions, 'isLocked'>,
+  { isLocked }: Pick<BlockFormOptions, 'isLocked'>,
   commonNotes: CommonNotes,
 ): Markup {
   return html`<div class="execution-row">
-    ${renderDoneBox('completed', block.name, result?.completed === true, isLocked)}
+    ${renderDoneCheckbox('completed', block.name, result?.completed === true, isLocked)}
     ${renderAssignedPrescription(block, commonNotes)}
-    ${renderFacts(block.id, renderBlockFallbackFields(result, isLocked))}
+    ${renderActualValues(block.id, renderBlockFallbackFields(result, isLocked))}
   </div>`
 }
 
@@ -98,11 +104,11 @@ export function renderBlockFallbackFields(result: ExecutionResult | null, isDisa
   return html`<div class="fields is-figures has-words">${fields}</div>`
 }
 
-function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
+function renderDoneCheckbox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
   return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
 }
 
-function renderFacts(id: string, fields: Markup): Markup {
+function renderActualValues(id: string, fields: Markup): Markup {
   return html`<details class="mobile-execution-row-details is-athlete-fact" data-keep="facts ${id}">
     <summary><span>Указать фактические значения</span></summary>
     ${fields}

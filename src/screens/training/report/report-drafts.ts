@@ -7,11 +7,14 @@ import { getDiaryElementDraftScope, getExecutionDraftScope } from '../workflow-d
 
 interface CapturedDraft {
   scope: FormDraftScope
-  /** The draft as one text, to compare it by. */
+  /** The draft as text, to detect later changes. */
   content: string
 }
 
-/** The unsent input behind one report. Whatever differs from it later is newer than the report and stays. */
+/**
+ * The drafts from which a report was created. Create this before the report is sent. After that, the methods
+ * delete only drafts that the user has not changed since.
+ */
 export class ReportDrafts {
   private readonly drafts: readonly CapturedDraft[]
 
@@ -24,52 +27,58 @@ export class ReportDrafts {
     ]
     this.drafts = scopes
       .filter(scope => scope !== null)
-      .map(scope => ({ scope, content: readContent(scope) }))
+      .map(scope => ({ scope, content: serializeDraft(scope) }))
   }
 
-  /** False when a full phone has left some of the input to the memory of the application. */
+  /** False if a part of the input is only in memory, because the storage is full. */
   areStored(): boolean {
     return !this.drafts.some(({ scope }) => hasMemoryOnlyFormDraft(scope))
   }
 
-  /** The server has the report of this block. */
+  /** Deletes the draft of a block. Call this when the server has accepted its report. */
   clearBlock(blockId: string): void {
     for (const draft of this.drafts) if (draft.scope.blockId === blockId) this.clearUnchanged(draft)
   }
 
-  /** The server has the whole report. True when something newer is left. */
+  /**
+   * Deletes all drafts of the report. Returns true if newer input is left. Call this when the server has
+   * accepted all blocks.
+   */
   clearAll(): boolean {
     return this.drafts.map(draft => this.clearUnchanged(draft)).includes(false)
   }
 
   private clearUnchanged(draft: CapturedDraft): boolean {
     const { scope } = draft
-    const isChanged = readContent(scope) !== draft.content || (scope.blockId && this.isAnsweredAnew())
-    // Another tab may have sent it, and left nothing of it.
+    const isChanged = serializeDraft(scope) !== draft.content || (scope.blockId && this.hasNewCompletion())
+    // If the draft no longer exists, another tab has sent it.
     if (isChanged && loadFormDraft(scope)) return false
     if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
     else clearFormDraft(scope)
-    // What the athlete types from now on is newer, also when it is the same again.
-    draft.content = readContent(scope)
+    // Captures the empty draft. Any input from now on is newer, even if it equals the sent one.
+    draft.content = serializeDraft(scope)
     return true
   }
 
-  /** Another answer for the whole session, typed since, needs the ticks that stand beside it. */
-  private isAnsweredAnew(): boolean {
+  /**
+   * True if the athlete has changed the completion of the session since. The drafts of the blocks must then
+   * stay too, because their checkboxes belong to this answer.
+   */
+  private hasNewCompletion(): boolean {
     return this.drafts.some(({ content, scope }) => {
-      const typed = readAnswer(readContent(scope))
-      return typed !== undefined && typed !== readAnswer(content)
+      const typed = getCompletion(serializeDraft(scope))
+      return typed !== undefined && typed !== getCompletion(content)
     })
   }
 }
 
-/** What was typed: another tab may have noted since that it goes on from a later version. */
-function readContent(scope: FormDraftScope): string {
+/** Returns the user's input as text. Leaves out the base version, which another tab may have updated. */
+function serializeDraft(scope: FormDraftScope): string {
   const draft = loadFormDraft(scope)
   return JSON.stringify(draft && { ...draft, knownVersion: undefined })
 }
 
-/** How the session went, as the draft of its diary says; undefined for the draft of a block. */
-function readAnswer(content: string): string | undefined {
+/** Returns the completion that a diary draft contains. Undefined for the draft of a block. */
+function getCompletion(content: string): string | undefined {
   return parseAthleteSessionDiary(JSON.parse(content)?.diary)?.completion
 }

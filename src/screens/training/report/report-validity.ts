@@ -2,16 +2,19 @@ import { readinessLocale } from '../../../lib/copy-language'
 import { validateNumberFields } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { localDateTimeToIso } from '../../../lib/reported-time'
-import { findOpenChoices } from './diary-reading'
+import { findUnansweredPainQuestions } from './diary-reading'
 
-/** True when every answer can be sent. Otherwise the first that cannot says why, in its own place. */
+/**
+ * Returns true if the report of a session card can be sent. Otherwise focuses the first invalid field and
+ * shows its error.
+ */
 export function reportSessionValidity(card: HTMLElement): boolean {
   validateNumberFields(card)
   const start = card.querySelector<HTMLInputElement>('[data-diary-start]')
   const minutes = card.querySelector<HTMLInputElement>('[data-diary-duration]')
   start?.setCustomValidity(isPast(start.value) ? '' : readinessCopy[readinessLocale()].invalidTime)
   if (start?.reportValidity() === false || minutes?.reportValidity() === false) return false
-  const [openChoice] = findOpenChoices(card)
+  const [openChoice] = findUnansweredPainQuestions(card)
   if (openChoice) {
     openChoice.focus()
     openChoice.reportValidity()
@@ -22,7 +25,7 @@ export function reportSessionValidity(card: HTMLElement): boolean {
   return forms.every(form => form.reportValidity())
 }
 
-/** An unknown start is an answer too. */
+/** Returns true for an empty value, because the start may be unknown. */
 function isPast(localDateTime: string): boolean {
   if (!localDateTime) return true
   const instant = localDateTimeToIso(localDateTime)

@@ -9,17 +9,23 @@ import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-draft
 
 type State = Pick<AppState, 'data' | 'session'>
 
-/** The server's mark of the newest word on a session, the coach's corrections included; empty before the first. */
+/**
+ * Returns the version of a session's report: the time of the latest change to any of its blocks, including
+ * the coach's corrections. Empty if there is no report.
+ */
 export function getReportVersion(
   state: HasExecutionResults,
   plan: AssignedPlan,
   { blocks }: AssignedSession,
 ): string {
-  const marks = blocks.map(({ id }) => getExecutionResultForBlock(state, plan.id, id)?.updatedAt ?? '')
-  return marks.sort().at(-1) ?? ''
+  const versions = blocks.map(({ id }) => getExecutionResultForBlock(state, plan.id, id)?.updatedAt ?? '')
+  return versions.sort().at(-1) ?? ''
 }
 
-/** Whether somebody has reported anew since the athlete began to write, perhaps the same person on another device. */
+/**
+ * True if the session has a newer report than the one on which its drafts are based. It can come from another
+ * device of the athlete.
+ */
 export function isDraftOutdated(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
   const version = getReportVersion(state, plan, session)
   return getDraftScopes(state, plan, session).some(scope => {
@@ -29,14 +35,20 @@ export function isDraftOutdated(state: State, plan: AssignedPlan, session: Assig
   })
 }
 
-/** Lets the drafts of a session go whose reports say all that they do; otherwise they belong together, and stay. */
-export function dropSentDrafts(state: State, plan: AssignedPlan, session: AssignedSession): void {
+/**
+ * Deletes the drafts of a session if its reports contain everything in them. Otherwise deletes none, because
+ * the drafts belong together.
+ */
+export function deleteSentDrafts(state: State, plan: AssignedPlan, session: AssignedSession): void {
   const scopes = getDraftScopes(state, plan, session)
   const areSent = scopes.every(scope => isSentDraft(state, plan, session, scope))
   if (areSent) for (const scope of scopes) clearFormDraft(scope)
 }
 
-/** The server may have taken the very draft, and the page have gone before it heard of that. */
+/**
+ * True if the server already has the content of this draft, or if there is no draft. The app may have been
+ * closed before the server's confirmation arrived.
+ */
 function isSentDraft(
   state: State,
   plan: AssignedPlan,
@@ -46,10 +58,10 @@ function isSentDraft(
   const draft = loadFormDraft(scope)
   const blockIds = scope.blockId ? [scope.blockId] : blocks.map(({ id }) => id)
   const reports = blockIds.flatMap(id => getExecutionResultForBlock(state, plan.id, id) ?? [])
-  return draft === null || reports.every(report => isSaidBy(report, draft))
+  return draft === null || reports.every(report => isContainedIn(report, draft))
 }
 
-function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
+function isContainedIn(report: ExecutionResult, draft: FormDraftFields): boolean {
   if (report.latestCorrection) return false
   const { diary, expectedSessionStatusRevision } = draft
   if (diary !== undefined) return matchesSentDiary(draft, report.notes)
@@ -60,8 +72,11 @@ function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
   })
 }
 
-/** After the athlete's own report has arrived: whatever is typed on top of it goes on from there. */
-export function renewReportVersion(state: State, plan: AssignedPlan, session: AssignedSession): void {
+/**
+ * Sets the base version of the drafts and of the visible diary to the present report. Call this after the
+ * athlete's own report was accepted.
+ */
+export function updateDraftBaseVersions(state: State, plan: AssignedPlan, session: AssignedSession): void {
   const version = getReportVersion(state, plan, session)
   for (const scope of getDraftScopes(state, plan, session)) setDraftBaseVersion(scope, version)
   const diary = document.querySelector<HTMLElement>(`[data-diary-session-id="${CSS.escape(session.id)}"]`)

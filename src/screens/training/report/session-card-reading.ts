@@ -2,18 +2,24 @@ import { readCheckbox, readString } from '../../../lib/forms'
 import { parseCapturedSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
 import type { SessionCardInput } from '../../../lib/training/report/report-payloads'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
-import { readBlockFigures, readExerciseFigures } from '../actual-figures'
-import { findCompletionBoxes, readAthleteSessionDiaryFromElement, readPressed } from './diary-reading'
+import { readBlockValues, readExerciseValues } from '../actual-figures'
+import {
+  findCompletionCheckboxes,
+  readAthleteSessionDiaryFromElement,
+  readPressedValues,
+} from './diary-reading'
 
-/** All that an athlete has said in a session's card; nothing after it looks at the page. */
+/**
+ * Reads all input from a session card. The report is created only from the returned values, not from the DOM.
+ */
 export function readSessionCard(card: HTMLElement): SessionCardInput {
   const forms = card.querySelectorAll<HTMLFormElement>('[data-execution-form]')
   const editor = card.querySelector<HTMLElement>('[data-athlete-session-diary]')
   return {
     sessionKey: card.dataset['executionSessionKey'] ?? null,
     isAnswered:
-      readPressed(card, 'data-diary-completion').length > 0 ||
-      findCompletionBoxes(card).some(({ checked }) => checked),
+      readPressedValues(card, 'data-diary-completion').length > 0 ||
+      findCompletionCheckboxes(card).some(({ checked }) => checked),
     blocks: [...forms].map(readExecutionPayload),
     diary: readAthleteSessionDiaryFromElement(card),
     diaryRevision: parseCapturedSessionStatusRevision(editor?.dataset['diarySessionStatusRevision']),
@@ -29,7 +35,7 @@ function readExecutionPayload(form: HTMLFormElement): ExecutionPayload {
     ...(revision !== null && { expectedSessionStatusRevision: revision }),
     completed:
       exercises.length > 0 ? exercises.every(({ completed }) => completed) : readCheckbox(form, 'completed'),
-    ...readBlockFigures(form),
+    ...readBlockValues(form),
     ...(exercises.length > 0 && { exercises }),
   }
 }
@@ -41,7 +47,7 @@ function readExercises(form: HTMLFormElement): ExecutionExercisePayload[] {
     return {
       assignedExerciseId: id,
       completed: readCheckbox(form, `exerciseCompleted:${id}`),
-      ...readExerciseFigures(form, 'exercise', id),
+      ...readExerciseValues(form, 'exercise', id),
     }
   })
 }

@@ -22,10 +22,10 @@ export const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: 
   empty: { text: 'Не заполнено', tone: '' },
 }
 
-/** How far an athlete has reported a session. */
+/** How far an athlete has reported a session, and whether the server has the report. */
 export interface SessionReportState {
   status: SessionReportStatus
-  /** The reports of its blocks that wait on the phone. */
+  /** The queued reports of its blocks, including refused ones. */
   queued: PendingSyncAction[]
   isSaved: boolean
   isPartlySaved: boolean
@@ -44,11 +44,12 @@ export function getSessionReportState(
     const result = getExecutionResultForBlock(state, plan.id, id)
     return result && readReportedDiary(result) ? result : []
   })
-  const hasDraft = hasSessionDraft(state, plan, session)
-  // Readiness may have spared the athlete a block, which the plan of a past day no longer tells.
+  const hasDraft = hasReportDraft(state, plan, session)
+  // The report of a past day is complete even if a block has none. An adaptation may have removed the block,
+  // and adaptations of past days are not known.
   const isOver = plan.day.dayDate < todayValue() && !hasDraft
-  // Every block of a saved report carries the same diary, but for those that the athlete has left as a coach corrected
-  // them; an acknowledgement in one of them changes nothing.
+  // The server has the whole report if all blocks contain the same diary. Ignores blocks that the coach has
+  // corrected, because they keep their old diary when the athlete changes the report.
   const [own, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
   const isWhole =
     (isOver || reports.length === blockIds.length) &&
@@ -60,15 +61,15 @@ export function getSessionReportState(
     const waiting = getQueueStatus(queued)
     if (waiting) return waiting
     if (isPartlySaved) return 'partly-saved'
-    // A newer report from another device is not hidden by the draft.
+    // Shows the status of a newer report from another device instead of "draft".
     if (hasDraft && !(isSaved && isDraftOutdated(state, plan, session))) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }
 }
 
-/** Whether something typed about the session was never sent. */
-export function hasSessionDraft(
+/** True if the session has a draft: input that was not sent. */
+export function hasReportDraft(
   state: Pick<AppState, 'session'>,
   plan: AssignedPlan,
   session: AssignedSession,

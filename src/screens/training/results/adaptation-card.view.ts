@@ -14,7 +14,10 @@ const TITLES = {
   coach: 'Адаптация спортсмена',
 }
 
-/** Said on a day without training, whose tasks stay on the page all the same. */
+/**
+ * Shown if the athlete should not train today. The tasks stay visible, so that an athlete who trained anyway
+ * can report them.
+ */
 const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
   ru: 'Задания ниже сохранены для записи фактически выполненной работы. Это не рекомендация выполнять их.',
   bg: 'Задачите по-долу са запазени за отчитане на действително извършената работа. Това не е препоръка да ги изпълнявате.',
@@ -22,19 +25,20 @@ const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
 }
 
 /**
- * What the readiness of the morning changed in today's plan: said in a line, and in full once it is opened. While newer
- * answers wait on the phone, only what takes load off still counts.
+ * Renders what the adaptation has changed in today's plan because of the athlete's readiness: a summary, and
+ * the details after a tap. While newer readiness answers are in the queue, returns null for an adaptation
+ * that doesn't reduce the training.
  */
 export function renderMobileAdaptationCard(
   adaptedPlan: AdaptedPlan | null,
   role: 'athlete' | 'coach',
-  areNewerAnswersWaiting = false,
+  areNewerAnswersPending = false,
 ): Markup | null {
   if (!adaptedPlan) return null
   const { readinessScore, readinessStatus, sessions } = adaptedPlan
   const blocks = sessions.flatMap(session => session.blocks)
   const reductions = getReductions(blocks)
-  if (areNewerAnswersWaiting && reductions.length === 0 && !restrictsTraining(readinessStatus)) return null
+  if (areNewerAnswersPending && reductions.length === 0 && !restrictsTraining(readinessStatus)) return null
   const reduction =
     reductions.length > 0 && `Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}`
   return html`<details class="card adaptation-card readiness-${readinessStatus}" data-mobile-adapted-plan data-keep="adapted plan ${adaptedPlan.assignedPlanId}">

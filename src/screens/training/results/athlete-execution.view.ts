@@ -33,16 +33,16 @@ import { describeUnread, renderEmptyOrUnread } from '../../common/not-loaded.vie
 import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { NEWER_ANSWERS_WAIT } from '../../readiness/readiness-trend.view'
-import { renderStandingStops } from '../contact-stops.view'
+import { renderUnacknowledgedStops } from '../contact-stops.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
 import type { PlansUiState } from '../plans-ui-state'
-import { hasSessionDraft } from '../report/session-report-state'
+import { hasReportDraft } from '../report/session-report-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteHistoryFooter } from './athlete-history.view'
 import { renderExecutionPlanGroup } from './plan-day.view'
 
-/** One day of the athlete: what was planned, and the reports of what was done. */
+/** Renders the selected day of an athlete: the planned sessions and their reports. */
 export function renderAthleteExecutionScreen(
   state: AppState,
   plans: readonly AssignedPlan[],
@@ -57,18 +57,18 @@ export function renderAthleteExecutionScreen(
 
   const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
   const today = todayValue()
-  const areNewerAnswersWaiting =
+  const areNewerAnswersPending =
     selectedDate === today &&
     getReadinessEntryForDate(state, athleteId, today) !== null &&
     findPendingReadiness(state, today) !== null
   const isLateEvening = isJustPastMidnight() && selectedDate === addDays(today, -1)
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isLateEvening || currentIds.has(plan.id)
   const isArchive = (selectedDate < today && !isLateEvening) || (groups.length > 0 && !groups.some(isCurrent))
-  // A report that the server has sent back can be put right, and one that was begun be sent, also days later.
+  // A past day can still be changed if it contains a refused report or a draft.
   const isUnfinished = groups.some(
     ({ plan }) =>
       getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
-      plan.day.sessions.some(session => hasSessionDraft(state, plan, session)),
+      plan.day.sessions.some(session => hasReportDraft(state, plan, session)),
   )
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
   const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
@@ -81,17 +81,17 @@ export function renderAthleteExecutionScreen(
       <h2>Выполнение заданий</h2>
       <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeUnread(state).toLowerCase()}</p>
     </header>
-    ${selectedDate === today && renderStandingStops(state)}
+    ${selectedDate === today && renderUnacknowledgedStops(state)}
     <section class="day-choice" aria-label="Выбор дня">
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
     </section>
     <div class="lines" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => hasCorrectableReport(state, plan)) && ' Исправить факт может тренер.'}</p>`}
-    ${areNewerAnswersWaiting && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
+    ${areNewerAnswersPending && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
       'athlete',
-      areNewerAnswersWaiting,
+      areNewerAnswersPending,
     )}
     ${renderAthleteExecutionWorkoutSync(state, selectedDate, deviceWorkouts)}
     <div class="stack">${
@@ -158,11 +158,11 @@ function describeWorkouts(count: number): string {
     : `За выбранный день загружено ${count} тренировок. Их можно привязать к нужным сессиям ниже.`
 }
 
-function renderEmptyDay(state: AppState, isRead: boolean): Markup {
+function renderEmptyDay(state: AppState, isLoaded: boolean): Markup {
   return state.isOnline
     ? renderEmptyOrUnread(
         state,
-        isRead,
+        isLoaded,
         'На выбранную дату нет загруженной тренировки',
         'Выберите дату, чтобы загрузить этот день, или откройте историю. Если данные ещё загружаются, подождите немного.',
       )

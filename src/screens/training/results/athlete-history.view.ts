@@ -7,7 +7,7 @@ import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 
-/** How much of the athlete's past is on the phone, and the way to the rest of it. */
+/** Renders how much of the plan history is loaded, and the button to load more. */
 export function renderAthleteHistoryFooter(
   state: Pick<AppState, 'data' | 'isOnline' | 'selectedAthleteId' | 'session'>,
   { historyError, historyLoading }: PlansUiState,

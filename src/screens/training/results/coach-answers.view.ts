@@ -12,20 +12,20 @@ import type { AssignedPlan, AssignedSession, CoachDiaryEntry } from '../../../ty
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
-const SHOWN_ANSWERS = 3
+const MAX_SHOWN_RESPONSES = 3
 
 type State = Pick<AppState, 'data' | 'isBusy' | 'queue'>
 
-/** What the coach says of the whole day. */
+/** Renders the coach's comment on a whole day. */
 export function renderAthleteCoachDayNote(entry: CoachDiaryEntry | null): Markup | null {
   if (!entry) return null
   return html`<aside class="note">
     <strong>Комментарий тренера</strong>
-    ${renderCoachWords(entry)}
+    ${renderCoachEntryText(entry)}
   </aside>`
 }
 
-/** What the coach answers to the reports of one session, newest first. */
+/** Renders the coach's latest responses to the reports of one session, newest first. */
 export function renderAthleteCoachResponsesForSession(
   state: State,
   plan: AssignedPlan,
@@ -37,20 +37,20 @@ export function renderAthleteCoachResponsesForSession(
       const response = parseCoachDiaryResponse(entry.notes)
       return response ? { entry, response } : []
     })
-    .slice(0, SHOWN_ANSWERS)
+    .slice(0, MAX_SHOWN_RESPONSES)
   if (answers.length === 0) return null
   return html`<div class="stack" role="group" aria-label="Ответы тренера">${answers.map(
-    ({ entry, response }) => renderAnswer(state, entry, response),
+    ({ entry, response }) => renderCoachResponse(state, entry, response),
   )}</div>`
 }
 
-/** An entry's words, with who wrote them and when. */
-export function renderCoachWords(entry: CoachDiaryEntry): Markup {
+/** Renders the text of a coach entry, with its author and time. */
+export function renderCoachEntryText(entry: CoachDiaryEntry): Markup {
   return html`<p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
     <small>${entry.coachName} · <time>${formatDateTime(entry.updatedAt)}</time></small>`
 }
 
-function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
+function renderCoachResponse(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
   const isAcknowledged = isCoachDiaryResponseAcknowledged(state, entry)
   return html`<article class="note coach-answer">
     <header class="card-head">
@@ -62,7 +62,7 @@ function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachD
           : html`<span class="chip is-unread">Новый ответ</span>`
       }
     </header>
-    ${renderCoachWords(entry)}
+    ${renderCoachEntryText(entry)}
     <small>Назначенный план не изменён автоматически.</small>
     ${
       !isAcknowledged &&

@@ -4,7 +4,10 @@ import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 
-/** A coach's comment on the whole day. The entries come newest first. */
+/**
+ * Renders the form for a coach's comment on a whole day. `entries` are the coach's entries about this day,
+ * newest first.
+ */
 export function renderCoachDiaryForm(
   { plan }: Pick<ExecutionPlanGroup, 'plan'>,
   [latest]: readonly CoachDiaryEntry[],

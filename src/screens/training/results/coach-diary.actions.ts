@@ -26,11 +26,17 @@ const CONFLICT = 409
 const REPORT_CHANGED =
   'Пока вы писали, спортсмен изменил отчёт о боли или ограничении. Прочитайте его и отправьте ответ ещё раз.'
 
-/** What coach and athlete tell each other about a training day. All of it may wait for the network. */
+/**
+ * Sends the coach's comments and responses, and the athlete's acknowledgements. Queues them if the server
+ * can't be reached.
+ */
 export class CoachDiaryActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Sends a comment on a day, or the answer to an athlete's report. */
+  /**
+   * Sends a coach's comment on a day, or the response to an athlete's report. If the athlete has reported a
+   * new pain in the meantime, shows the report instead: the response would not take it into account.
+   */
   async submitCoachDiary(form: HTMLFormElement): Promise<void> {
     const { app } = this
     const {
@@ -41,11 +47,12 @@ export class CoachDiaryActions {
       selectedDayDate,
     } = app.state
     if (isBusy) return
-    const error = findObstacle(form)
+    const error = getFormError(form)
     if (error) return app.update({ error, message: null })
 
     const payload = readEntry(form)
-    // The page waits for whoever types, and the phone may know more than it shows.
+    // Checks the stored data first. It can be newer than the screen, which is not rendered while the coach is
+    // typing.
     if (findReportWithUnreadPain(app.state.data, { ...payload })) {
       app.update({ error: REPORT_CHANGED, message: null })
       return app.coachReview.showChangedReport(openReport)
@@ -67,36 +74,41 @@ export class CoachDiaryActions {
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
         throw new Error('The answer lacks the entry')
       }
-      if (owner.isCurrent()) this.enterEntries([entry])
+      if (owner.isCurrent()) this.saveEntries([entry])
     }
     const savingKey = isResponseForm(form) ? 'coach-answer' : 'coach-diary'
     const outcome = await app.outbox.submitOrQueue('coach-diary', payload, submit, { clearDraft, savingKey })
     const { state } = app
-    const isLeft = state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate
+    const hasLeft = state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate
     if (outcome === 'skipped') {
-      // Whoever has gone on to the next report takes this one for answered.
-      if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
-      if (!isLeft && findReportWithUnreadPain(state.data, { ...payload }))
+      // Shows the error also if the coach has gone to another report, because the coach assumes that the
+      // response was sent.
+      if (failure && hasLeft && owner.isCurrent()) this.showFailureElsewhere(payload, failure)
+      if (!hasLeft && findReportWithUnreadPain(state.data, { ...payload }))
         app.coachReview.showChangedReport(openReport)
       return
     }
 
-    // An answer that was begun in the meantime stays.
+    // Keeps a response that the coach has begun in the meantime.
     if (JSON.stringify(state.coachDiaryResponseDraft) === JSON.stringify(coachDiaryResponseDraft)) {
       app.setQuietly({ coachDiaryResponseDraft: null })
     }
-    if (isLeft) return
+    if (hasLeft) return
     app.renderInBackground()
     if (isResponseForm(form)) app.coachReview.leadOnFrom(openReport)
   }
 
-  private tellOfFailure({ assignedBlockIds, assignedPlanId }: CoachDiaryPayload, failure: unknown): void {
+  /** Shows an error that names the athlete and the day, because another report is open now. */
+  private showFailureElsewhere(
+    { assignedBlockIds, assignedPlanId }: CoachDiaryPayload,
+    failure: unknown,
+  ): void {
     const subject = describeSubject(this.app.state, assignedPlanId, assignedBlockIds[0])
     const error = `Не отправлено: ${subject} ${toFriendlyError(failure)} Текст остался в форме.`
     this.app.updateInBackground({ error, message: null })
   }
 
-  /** The athlete has read the coach's answer. */
+  /** Reports to the server that the athlete has read a response of the coach. */
   async acknowledgeCoachDiaryResponse(coachDiaryEntryId: string): Promise<void> {
     const { app } = this
     const { data, isBusy, session } = app.state
@@ -110,7 +122,7 @@ export class CoachDiaryActions {
       return app.update({ error: 'Ответ тренера не найден. Обновите данные.', message: null })
     }
 
-    app.coachMessages.keepPlace(coachDiaryEntryId)
+    app.coachMessages.keepMessagePosition(coachDiaryEntryId)
     const { api } = app.captureSignedInUser()
     const outcome = await app.outbox.submitOrQueue(
       'coach-response-acknowledgement',
@@ -129,8 +141,11 @@ export class CoachDiaryActions {
     })
   }
 
-  /** Before the next read brings them: a report whose answer has left the queue would ask for another one. */
-  enterEntries(entries: readonly CoachDiaryEntry[]): void {
+  /**
+   * Stores entries that the server has confirmed. Without this, a report would look unanswered until the next
+   * refresh.
+   */
+  saveEntries(entries: readonly CoachDiaryEntry[]): void {
     if (entries.length === 0) return
     this.app.changeData(data => ({
       ...data,
@@ -140,8 +155,8 @@ export class CoachDiaryActions {
   }
 
   /**
-   * The acknowledgement stands in the athlete's own report, and shows there before the server has it. The
-   * report's time stays: it tells which one of the session's blocks holds the newest answers.
+   * Adds the acknowledgement to the athlete's report, where it is stored. Doesn't change the time of the
+   * report, because the newest report of a session determines which diary is shown.
    */
   private markAcknowledged(resultId: string, coachDiaryEntryId: string): void {
     const { data } = this.app.state
@@ -153,8 +168,8 @@ export class CoachDiaryActions {
   }
 }
 
-/** What keeps the form from being sent, in words for the coach. */
-function findObstacle(form: HTMLFormElement): string | null {
+/** Returns why the form can't be sent, as a message for the coach. Returns null if it is valid. */
+function getFormError(form: HTMLFormElement): string | null {
   if (isResponseForm(form)) {
     const isDecided = isCoachDiaryResponseDecision(readString(form, 'decision'))
     if (!isDecided) return 'Выберите решение тренера.'
@@ -177,7 +192,7 @@ function readEntry(form: HTMLFormElement): CoachDiaryPayload {
     assignedPlanId: readString(form, 'assignedPlanId'),
     entryDate: readString(form, 'entryDate') || todayValue(),
     scope,
-    notes: isResponseForm(form) ? writeResponse(form, text) : text,
+    notes: isResponseForm(form) ? serializeResponse(form, text) : text,
     assignedBlockIds: readTasks('assignedBlockIds'),
     assignedExerciseIds: readTasks('assignedExerciseIds'),
   }
@@ -187,13 +202,14 @@ function isResponseForm(form: HTMLFormElement): boolean {
   return form.hasAttribute('data-coach-inbox-response-form')
 }
 
-function writeResponse(form: HTMLFormElement, message: string): string {
+function serializeResponse(form: HTMLFormElement, message: string): string {
   const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
   const decision = readString(form, 'decision')
-  // Advice was meant for what the report said when it was begun; a stop answers what stands there now.
-  const known = isContactStop({ decision })
+  // Stores which pain the coach has read. For most responses, this is the pain that was reported when the
+  // coach began to write. An order to stop contact training refers to the report that is shown now.
+  const restriction = isContactStop({ decision })
     ? (form.dataset['shownRestriction'] ?? '')
     : readString(form, 'knownVersion')
-  const readRestriction = parseRestriction(known)
+  const readRestriction = parseRestriction(restriction)
   return serializeCoachDiaryResponse({ sourceExecutionResultId, decision, message, readRestriction })
 }

@@ -26,7 +26,7 @@ it.each([
   ['a decision', { decision: '' }, 'Выберите решение тренера.'],
   ['the report that it answers', { sourceExecutionResultId: '' }, 'Не найден исходный отчёт спортсмена.'],
   ['an athlete', { athleteId: '' }, 'Выберите спортсмена и день плана.'],
-  ['words', { notes: ' ' }, 'Добавьте текст записи тренера.'],
+  ['a text', { notes: ' ' }, 'Добавьте текст записи тренера.'],
   ['tasks', { assignedBlockIds: '' }, 'Выберите задания или переключите запись на весь день.'],
 ])('sends no answer without %s', async (_missing, fields, error) => {
   const { app, server } = openSignedInApp(COACH)
@@ -35,7 +35,7 @@ it.each([
   expect(server.seen('POST /coach/diary')).toEqual([])
 })
 
-it('keeps the answer that a coach has begun while the last one was on its way', async () => {
+it('keeps a response that the coach has begun while the last one was being sent', async () => {
   const sent = { sourceExecutionResultId: 'report', decision: 'no_change', message: 'Так держать' }
   const { app, server } = openSignedInApp(COACH, { coachDiaryResponseDraft: sent })
   const answer = server.hold('POST /coach/diary')
@@ -56,7 +56,7 @@ it('keeps the answer that a coach has begun while the last one was on its way', 
   expect(parseCoachDiaryResponse(String(action?.body['notes']))).toMatchObject(sent)
 })
 
-it('acknowledges in the answered report and leaves the newest answers of the session in force', async () => {
+it('stores an acknowledgement in the answered report and still shows the newest diary of the session', async () => {
   const report = (blockId: string, comment: string, hour: number) =>
     resultOf(blockId, {
       notes: serializeAthleteSessionDiary({ comment }),

@@ -13,11 +13,11 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
 import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
-import { renderCoachWords } from './coach-answers.view'
+import { renderCoachEntryText } from './coach-answers.view'
 
 /**
- * One plan day in six figures, with what the coach last said of it. It is open where the figures of the whole day above
- * it are not those of this plan.
+ * Renders the values of one plan day and the coach's latest comment on it. `isOpen` if the day has several
+ * plans: the summary above shows only their sum.
  */
 export function renderExecutionDayAnalyticsCard(
   state: HasSnapshot & ReadsState,
@@ -43,16 +43,16 @@ export function renderExecutionDayAnalyticsCard(
     </div>
     <div class="stack">
       <h4>Комментарий тренера</h4>
-      ${latestDiaryEntry ? renderCoachWords(latestDiaryEntry) : html`<p class="muted">Комментария за этот день пока нет.</p>`}
+      ${latestDiaryEntry ? renderCoachEntryText(latestDiaryEntry) : html`<p class="muted">Комментария за этот день пока нет.</p>`}
     </div>
   </details>`
 }
 
 export function describeReadinessOfDay(
   entry: ReadinessEntry | null,
-  isRead: boolean,
-  unread: string,
+  isLoaded: boolean,
+  notLoadedText: string,
 ): string {
   if (entry) return formatReadinessStatus(entry.status)
-  return isRead ? 'нет записи' : unread
+  return isLoaded ? 'нет записи' : notLoadedText
 }

@@ -16,13 +16,16 @@ import type {
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-write'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
-import { readBlockFigures, readExerciseFigures } from '../actual-figures'
+import { readBlockValues, readExerciseValues } from '../actual-figures'
 
-const SHORTEST_REASON = 3
+const MIN_REASON_LENGTH = 3
 const REPORT_CHANGED =
   'Пока вы заполняли форму, появился более новый отчёт спортсмена. Ваши исправления остались: сверьте их с новым отчётом и сохраните ещё раз.'
 
-/** Sets right what an athlete has reported. The plan stays as it is, and the report keeps its history. */
+/**
+ * Sends a coach's corrections of athletes' reports. The server keeps the old values in the history of the
+ * report.
+ */
 export class ExecutionCorrectionActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -31,21 +34,24 @@ export class ExecutionCorrectionActions {
     const { data, isBusy, selectedDayDate, session } = app.state
     if (isBusy) return
     if (!isCoachRole(session.user?.role)) {
-      return this.refuse('Исправлять факт выполнения может только тренер.')
+      return this.showError('Исправлять факт выполнения может только тренер.')
     }
     if (!navigator.onLine) {
-      return this.refuse('Для исправления факта нужен интернет: изменение должно попасть в журнал истории.')
+      return this.showError(
+        'Для исправления факта нужен интернет: изменение должно попасть в журнал истории.',
+      )
     }
     const athleteId = readString(form, 'athleteId')
     const resultId = readString(form, 'executionResultId')
     const reported = data.executionResults.find(({ id }) => id === resultId)
-    // Without the report its notes are not at hand, and the correction would delete them.
+    // Refuses the correction if the report is not loaded: its notes would be missing, and the server would
+    // delete them.
     if (!athleteId || !reported) {
-      return this.refuse('Не найден сохранённый факт выполнения. Обновите данные.')
+      return this.showError('Не найден сохранённый факт выполнения. Обновите данные.')
     }
     const correction = readCorrection(form, reported)
-    if (correction.correctionReason.length < SHORTEST_REASON) {
-      return this.refuse('Укажите короткую причину исправления.')
+    if (correction.correctionReason.length < MIN_REASON_LENGTH) {
+      return this.showError('Укажите короткую причину исправления.')
     }
 
     const entryDate = reported.trainingDate ?? selectedDayDate
@@ -57,29 +63,30 @@ export class ExecutionCorrectionActions {
     })
     try {
       const { api } = write.operation.owner
-      // A correction holds every figure of the block, also those that the athlete has put right meanwhile.
+      // Fetches the current report first. A correction contains all values of a block, so it would overwrite
+      // newer values from the athlete.
       const reports = await new ServerDayRecords(api).fetchReports(reported.athleteId, entryDate)
-      // When the server no longer lists it, the correction itself will be answered.
-      const present = reports.find(({ id }) => id === resultId)
-      const isNoted = present !== undefined && isNotedAlready(correction, present)
-      if (present && !isNoted && reportVersion !== (present.updatedAt ?? '')) {
+      // If the server doesn't list the report, sends the correction anyway: the response shows what is wrong.
+      const currentReport = reports.find(({ id }) => id === resultId)
+      const isRepeated = currentReport !== undefined && isAlreadyCorrected(correction, currentReport)
+      if (currentReport && !isRepeated && reportVersion !== (currentReport.updatedAt ?? '')) {
         if (write.operation.owner.isCurrent()) {
           app.changeData(data => ({
             ...data,
-            executionResults: upsertExecutionResult(data.executionResults, present),
+            executionResults: upsertExecutionResult(data.executionResults, currentReport),
           }))
         }
         return write.fail(REPORT_CHANGED)
       }
-      const { result } = isNoted
-        ? { result: present }
+      const { result } = isRepeated
+        ? { result: currentReport }
         : await withTimeout(api.correctExecutionResult(athleteId, resultId, correction))
       if (!write.outdateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
       clearDraft()
-      this.renewVersion(result)
+      this.updateFormVersion(result)
       write.succeed(
         data => ({
           ...data,
@@ -95,20 +102,26 @@ export class ExecutionCorrectionActions {
     app.reads.refreshTrainingData({ athleteId, entryDate, domains: ['execution', 'diary'], force: true })
   }
 
-  /** A field in use may keep the form on the page: whatever is typed there goes on from the corrected report. */
-  private renewVersion({ id, updatedAt }: ExecutionResult): void {
+  /**
+   * Updates the version in the open form, which may stay on the screen while a field has the focus. Otherwise
+   * the coach's next correction would be refused as outdated.
+   */
+  private updateFormVersion({ id, updatedAt }: ExecutionResult): void {
     for (const form of this.app.root.querySelectorAll<HTMLFormElement>('[data-report-version]')) {
       if (readString(form, 'executionResultId') === id) form.dataset['reportVersion'] = updatedAt
     }
   }
 
-  private refuse(error: string): void {
+  private showError(error: string): void {
     this.app.update({ error, message: null })
   }
 }
 
-/** The answer to it was lost, and it was pressed again: sent anew, it would stand in the history twice. */
-function isNotedAlready(
+/**
+ * True if the server already has this correction. This happens if its response was lost and the coach pressed
+ * the button again. Sending it twice would add it to the history twice.
+ */
+function isAlreadyCorrected(
   { correctionReason, exercises = [], ...block }: ExecutionCorrectionPayload,
   present: ExecutionResult,
 ): boolean {
@@ -124,9 +137,9 @@ function isNotedAlready(
 
 function readCorrection(form: HTMLFormElement, reported: ExecutionResult): ExecutionCorrectionPayload {
   const exercises = readExercises(form, reported)
-  const block = { completed: readCheckbox(form, 'completed'), ...readBlockFigures(form) }
+  const block = { completed: readCheckbox(form, 'completed'), ...readBlockValues(form) }
   return {
-    ...withoutRefutedFigures(block, reported),
+    ...withoutValuesOfUndoneWork(block, reported),
     correctionReason: readString(form, 'correctionReason'),
     ...(exercises.length > 0 && { exercises }),
     notes: reported.notes,
@@ -140,20 +153,23 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
     const exercise = {
       assignedExerciseId: id,
       completed: readCheckbox(form, `correctionExerciseCompleted:${id}`),
-      ...readExerciseFigures(form, 'correctionExercise', id),
+      ...readExerciseValues(form, 'correctionExercise', id),
     }
-    return withoutRefutedFigures(exercise, getExerciseResult(reported, id))
+    return withoutValuesOfUndoneWork(exercise, getExerciseResult(reported, id))
   })
 }
 
 type Fact = ActualValues & { completed: boolean }
 
-/** A tick that is taken away says "not done": the athlete's figures go with it, those that the coach entered stay. */
-function withoutRefutedFigures<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {
-  const isRefuted =
+/**
+ * If the coach marks something as not done that the athlete reported as done, removes the athlete's values.
+ * Values that the coach has changed stay.
+ */
+function withoutValuesOfUndoneWork<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {
+  const isUndone =
     !entered.completed &&
     reported?.completed === true &&
     ACTUAL_FIELDS.every(({ figure }) => entered[figure] === reported[figure])
-  if (!isRefuted) return entered
+  if (!isUndone) return entered
   return { ...entered, ...Object.fromEntries(ACTUAL_FIELDS.map(({ figure }) => [figure, null])) }
 }

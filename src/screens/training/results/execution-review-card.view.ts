@@ -36,7 +36,7 @@ import { describeDayStatus, describeUnread, type ReadsState } from '../../common
 import type { AppState } from '../../common/state'
 import { describeReadinessOfDay } from './day-analytics.view'
 
-/** How the chosen day of an athlete went, at a glance. */
+/** Renders a summary of the selected day for the coach. */
 export function renderCoachExecutionReviewSummary(
   state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'> & ReadsState,
   athleteId: string | null,
@@ -52,7 +52,7 @@ export function renderCoachExecutionReviewSummary(
   const { status } = dayData.summary
   const statusLabel = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
-  const isRead = isDayLoaded(state, athleteId, selectedDayDate, ...DAY_DATA_KINDS)
+  const isLoaded = isDayLoaded(state, athleteId, selectedDayDate, ...DAY_DATA_KINDS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
@@ -73,11 +73,11 @@ export function renderCoachExecutionReviewSummary(
       }
       ${renderCoachDayCommentBlocks(dayData, isKnown)}
     </section>
-    ${!isRead && isKnown && renderEmpty(describeUnread(state), '')}
+    ${!isLoaded && isKnown && renderEmpty(describeUnread(state), '')}
     ${
-      (isRead || dayData.deviceWorkouts.length > 0) &&
+      (isLoaded || dayData.deviceWorkouts.length > 0) &&
       html`<div class="card rows">
-        ${isRead && renderCoachDayDataQualityCard(dayData)}
+        ${isLoaded && renderCoachDayDataQualityCard(dayData)}
         ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
       </div>`
     }
@@ -86,30 +86,30 @@ export function renderCoachExecutionReviewSummary(
       review,
       reviews,
       state.isBusy,
-      isRead,
+      isLoaded,
     )}`
 }
 
 /**
- * Renders three leading figures. A tap on them opens the others, of which some are in the summary, because all figures
- * keep their order in the document. `unread` is shown for data that is not loaded yet.
+ * Renders the values of a day. Three of them are always visible, and a tap shows the others. `notLoadedText`
+ * replaces the details of data that is not loaded yet.
  */
 function renderFigures(
   dayData: CoachDayData,
-  isRead: (part: DayDataKind) => boolean,
-  unread: string,
+  isLoaded: (part: DayDataKind) => boolean,
+  notLoadedText: string,
 ): Markup {
   const render = ({ detail, label, percent, tone, value }: Figure) =>
     renderCoachExecutionReviewMetric(label, value, detail, percent, tone)
   const { athleteId, date, deviceHealthSummary } = dayData
-  const unreadDevice = !deviceHealthSummary && !isRead('devices') ? unread : null
+  const deviceNotLoadedText = !deviceHealthSummary && !isLoaded('devices') ? notLoadedText : null
   return html`<details class="day-figures" data-keep="figures ${athleteId} ${date}">
-    <summary class="tiles">${listDayFigures(dayData, isRead('readiness'), unread).map(render)}</summary>
-    <div>${listDeviceFigures(dayData, unreadDevice).map(render)}</div>
+    <summary class="tiles">${listDayFigures(dayData, isLoaded('readiness'), notLoadedText).map(render)}</summary>
+    <div>${listDeviceFigures(dayData, deviceNotLoadedText).map(render)}</div>
   </details>`
 }
 
-/** Renders a figure as a row, or as a tile with a meter if it has a `percent`. */
+/** Renders a value as a row. With a `percent`, renders a tile with a meter instead. */
 export function renderCoachExecutionReviewMetric(
   label: string,
   value: string,
@@ -124,7 +124,7 @@ export function renderCoachExecutionReviewMetric(
   return html`<p class="tile ${tone}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
 }
 
-/** What the athlete and the coach wrote about the day; nothing when neither did. */
+/** Renders the comments of the athlete and the coach about the day. */
 function renderCoachDayCommentBlocks(
   { athleteExecutionNote, coachNote, latestDiaryEntry }: CoachDayData,
   areReportsShown: boolean,
@@ -137,7 +137,10 @@ function renderCoachDayCommentBlocks(
   }`
 }
 
-/** Leaves the pain and the comment of a session visible. The report below shows the other answers. */
+/**
+ * Renders the athlete's notes about one session. Only the pain and the comment are visible, because the
+ * report below shows the other answers.
+ */
 function renderSessionNote(note: string): Markup {
   const [, name, answers, pain, comment] =
     /^(.+?: )(.*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s.exec(
@@ -158,15 +161,15 @@ interface Figure {
   label: string
   value: string
   detail: string
-  /** How full the meter of a leading figure is. */
+  /** How full the meter is. Without it, the value has no meter. */
   percent?: number
   tone?: string
 }
 
 function listDayFigures(
   { readinessEntry, restrictions = [], summary }: CoachDayData,
-  isReadinessRead: boolean,
-  unread: string,
+  isReadinessLoaded: boolean,
+  notLoadedText: string,
 ): Figure[] {
   const { actualLoad, answeredBlockCount, blockCount, completion, plannedLoad } = summary
   return [
@@ -196,7 +199,7 @@ function listDayFigures(
     {
       label: 'Готовность',
       value: String(readinessEntry?.score ?? '-'),
-      detail: describeReadinessOfDay(readinessEntry, isReadinessRead, unread),
+      detail: describeReadinessOfDay(readinessEntry, isReadinessLoaded, notLoadedText),
       percent: readinessEntry?.score ?? 0,
       // A reported pain is more serious than a good score.
       tone: restrictions.length > 0 ? '' : `readiness-${readinessEntry?.status ?? 'none'}`,
@@ -204,23 +207,29 @@ function listDayFigures(
   ]
 }
 
-/** Until the device data is loaded, `unread` replaces the details, which would call the data missing. */
-function listDeviceFigures({ deviceHealthSummary: day }: CoachDayData, unread: string | null): Figure[] {
+/**
+ * Lists the values from the athlete's devices. If the data isn't loaded yet, `notLoadedText` replaces the
+ * details, which would say that the data is missing.
+ */
+function listDeviceFigures(
+  { deviceHealthSummary: day }: CoachDayData,
+  notLoadedText: string | null,
+): Figure[] {
   return [
     {
       label: 'Сон устройства',
       value: formatDeviceHealthSleepValue(day),
-      detail: unread ?? formatDeviceHealthSleepDetail(day),
+      detail: notLoadedText ?? formatDeviceHealthSleepDetail(day),
     },
     {
       label: 'Пульс покоя',
       value: formatDeviceHealthRestingHrValue(day),
-      detail: unread ?? formatDeviceHealthHeartRateDetail(day),
+      detail: notLoadedText ?? formatDeviceHealthHeartRateDetail(day),
     },
     {
       label: 'Тренировки устройства',
       value: formatDeviceHealthWorkoutValue(day),
-      detail: unread ?? formatDeviceHealthWorkoutDetail(day),
+      detail: notLoadedText ?? formatDeviceHealthWorkoutDetail(day),
     },
   ]
 }

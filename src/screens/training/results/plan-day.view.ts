@@ -31,13 +31,15 @@ interface PlanDay extends ExecutionPlanGroup {
   /** The coach's entries about this day, newest first. */
   entries: readonly CoachDiaryEntry[]
   summary: ExecutionDaySummary
-  /** What the summary says, or that it is not known yet. */
+  /** The status from the summary, or a text that the data is not loaded yet. */
   status: string
   isKnown: boolean
   isCancelled: boolean
 }
 
-/** One day of a plan: the athlete reports it session by session, a coach reads what was done of it. */
+/**
+ * Renders one day of a plan. Athletes get the forms to report its sessions, coaches see what was reported.
+ */
 export function renderExecutionPlanGroup(
   state: SessionCardState,
   group: ExecutionPlanGroup,
@@ -46,7 +48,8 @@ export function renderExecutionPlanGroup(
   options: SessionCardOptions = {},
 ): Markup {
   const { blockItems, plan } = group
-  // Today's plan may be shown as it was adapted; it is counted as it was assigned, like on every other screen.
+  // Calculates the summary from the assigned plan, like all other screens, even if `plan` is today's
+  // adaptation.
   const assigned = getAssignedPlanById(state, plan.id) ?? plan
   const reported = options.isHistorical ? state : withQueuedReportsOfPlan(state, assigned)
   const entries = getCoachDiaryEntriesForPlan(state, plan.id)

@@ -2,7 +2,10 @@ import { readString } from '../../../lib/forms'
 import { onEach, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** What follows a report: the coach corrects it or answers, and the athlete reads the answer. */
+/**
+ * Binds the forms with which a coach corrects a report or responds to it, and the button with which an
+ * athlete acknowledges a response.
+ */
 export function bindReportAnswerHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, 'data-coach-execution-correction-form', form =>
     app.corrections.submitCoachExecutionCorrection(form),
@@ -14,7 +17,7 @@ export function bindReportAnswerHooks(app: MobileApp, root: HTMLElement): void {
   })
   for (const event of ['input', 'change']) {
     onEach<HTMLFormElement>(root, 'data-coach-inbox-response-form', event, form =>
-      keepResponseDraft(app, form),
+      updateResponseDraft(app, form),
     )
   }
   onEach(root, 'data-ack-coach-response', 'click', button => {
@@ -23,8 +26,8 @@ export function bindReportAnswerHooks(app: MobileApp, root: HTMLElement): void {
   })
 }
 
-/** The inbox draws an unsent answer from the state, so that it outlives the next render. */
-function keepResponseDraft(app: MobileApp, form: HTMLFormElement): void {
+/** Copies an unsent response to the state, from which the inbox renders it. */
+function updateResponseDraft(app: MobileApp, form: HTMLFormElement): void {
   app.setQuietly({
     coachDiaryResponseDraft: {
       sourceExecutionResultId: readString(form, 'sourceExecutionResultId'),

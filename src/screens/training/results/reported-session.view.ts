@@ -11,7 +11,7 @@ import { renderExecutionSessionNoteField } from '../diary-summary.view'
 import { renderUnifiedSessionPlanTable } from '../plan-table.view'
 import { renderExecutionBlockReadonly } from '../reported-facts.view'
 
-/** One session as a coach reads it: the work with its facts, then the athlete's own words. */
+/** Renders one session for the coach: what was planned and done, then the athlete's diary. */
 export function renderReportedSession(
   state: HasSnapshot,
   plan: AssignedPlan,
@@ -31,7 +31,7 @@ export function renderReportedSession(
   </section>`
 }
 
-/** A session that is trained and reported as one unit. */
+/** Renders a session that is trained and reported as a whole. */
 export function renderExecutionUnifiedSession(
   state: HasSnapshot,
   plan: AssignedPlan,
@@ -39,14 +39,14 @@ export function renderExecutionUnifiedSession(
 ): Markup {
   const { blocks, status } = getSessionExecution(state, plan, session.id)
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
-  const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
+  const notReported = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p class="for-readers">${session.blocks.length} строк плана сохраняются как одна сессия</p>
       <span class="chip ${getDayStatusClass(status, plan.day.dayDate)}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
-    ${leftOut.length > 0 && html`<p>Не входит в отчёт: ${leftOut.join(', ')}</p>`}
+    ${notReported.length > 0 && html`<p>Не входит в отчёт: ${notReported.join(', ')}</p>`}
     ${note && html`<p class="for-readers">${formatAthleteSessionDiaryForCoach(note)}</p>`}
   </div>`
 }

@@ -6,7 +6,7 @@ import { getActiveHistoryCoverage } from '../history-coverage'
 
 export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
   onFirst<HTMLSelectElement>(root, 'data-execution-date-filter', 'change', select =>
-    chooseDay(app, select.value),
+    selectDay(app, select.value),
   )
   onDateSelected(root, 'data-athlete-execution-date', date => {
     const day = normalizeDateValue(date)
@@ -18,7 +18,10 @@ export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
   bindAthleteHistoryEvents(app, root)
 }
 
-/** For a fresh page, and for a footer that was drawn again alone. */
+/**
+ * Binds the button that loads more of the plan history. `scope` is the whole screen, or only the footer if
+ * this was rendered again.
+ */
 export function bindAthleteHistoryEvents(app: MobileApp, scope: ParentNode): void {
   const plansUi = app.getPlansUi()
   onEach<HTMLButtonElement>(scope, 'data-athlete-history-more', 'click', button => {
@@ -29,7 +32,7 @@ export function bindAthleteHistoryEvents(app: MobileApp, scope: ParentNode): voi
   })
 }
 
-function chooseDay(app: MobileApp, day: string): void {
+function selectDay(app: MobileApp, day: string): void {
   const { selectedDayDate, session } = app.state
   if (isCoachRole(session.user?.role)) app.dayChoice.updateSelectedDayDate(day || selectedDayDate)
   else if (day) app.dayChoice.updateSelectedDayDate(day, 'results')

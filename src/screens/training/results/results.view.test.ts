@@ -36,7 +36,7 @@ afterEach(() => {
 
 const plan = planOf([blockOf('strength', { exercises: [exerciseOf('squat')] })], { athleteId: 'anna' })
 
-function draw(
+function render(
   user: MobileUser,
   data: Partial<MobileDataSnapshot>,
   state: Partial<AppState> = {},
@@ -58,27 +58,30 @@ function draw(
 
 test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
   ['today', { assignedPlans: [plan] }, TODAY, false],
-  ['today, of a plan that is over', { assignedPlanHistory: [plan] }, TODAY, true],
+  ['today of a plan from the history', { assignedPlanHistory: [plan] }, TODAY, true],
   [
-    'a day ahead',
+    'a future day',
     { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-12' } }] },
     '2026-03-12',
     false,
   ],
   [
-    'a day gone by',
+    'a past day',
     { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }] },
     '2026-03-10',
     true,
   ],
-])('an athlete opens %s', (_, data, executionDateFilter, isArchive) => {
-  const { page, text } = draw(ATHLETE, data, { executionDateFilter })
-  expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
-  expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
-  expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
-})
+])(
+  'an athlete who opens %s can change its report, unless it is archived',
+  (_, data, executionDateFilter, isArchive) => {
+    const { page, text } = render(ATHLETE, data, { executionDateFilter })
+    expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
+    expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
+    expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
+  },
+)
 
-test('of a plan that was taken off only what was done, reported or begun is left', () => {
+test('shows only the sessions of an archived plan that were done or, to the athlete, have a queued report', () => {
   const names = ['done', 'begun', 'untouched']
   const sessions = names.map(name => sessionOf([blockOf(name)], { name }))
   const takenOff = planOf({ sessions }, { athleteId: 'anna', status: 'archived' })
@@ -86,7 +89,7 @@ test('of a plan that was taken off only what was done, reported or begun is left
   const waiting = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status: 'pending', body }
   const data = { athletes: ROSTER, assignedPlanHistory: [takenOff], executionResults: [resultOf('done')] }
   const listSessions = (user: MobileUser) => {
-    const { page } = draw(user, data, { queue: [waiting as unknown as PendingSyncAction] })
+    const { page } = render(user, data, { queue: [waiting as unknown as PendingSyncAction] })
     const cards = page.querySelectorAll('[data-execution-session]')
     return [...cards].map(({ textContent }) => names.find(name => textContent?.includes(name)))
   }
@@ -94,22 +97,22 @@ test('of a plan that was taken off only what was done, reported or begun is left
   expect(listSessions(COACH)).toEqual(['done'])
 })
 
-test('a coach reads what a report leaves out of a session that is done as a whole', () => {
+test('shows a coach which blocks are not part of the report of a whole session', () => {
   const session = sessionOf([blockOf('strength'), blockOf('Спринты')])
   const whole = planOf({ sessions: [session] }, { athleteId: 'anna' })
   const report = resultOf('strength', { notes: serializeAthleteSessionDiary({ completion: 'completed' }) })
   const data = { athletes: ROSTER, assignedPlans: [whole], executionResults: [report] }
-  const { text } = draw(COACH, data)
+  const { text } = render(COACH, data)
   expect(text).toContain('Не входит в отчёт: Спринты')
 })
 
 test.each([
-  ['a block of its own', 'strength', true],
-  ['nothing', 'other', false],
-])('sends an athlete to the coach about a past day with a report of %s', (_, blockId, isCorrectable) => {
+  ['a block of the plan', 'strength', true],
+  ['another block only', 'other', false],
+])('past day with a report of %s: says if the coach can correct it', (_, blockId, isCorrectable) => {
   const past = { ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }
   const data = { assignedPlanHistory: [past], executionResults: [resultOf(blockId)] }
-  const { text } = draw(ATHLETE, data, { executionDateFilter: '2026-03-10' })
+  const { text } = render(ATHLETE, data, { executionDateFilter: '2026-03-10' })
   expect(text.includes('Исправить факт может тренер.')).toBe(isCorrectable)
 })
 
@@ -117,7 +120,7 @@ test.each([
   [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
   [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
   [3, 'загружено 3 тренировок.', 'Обновить тренировку'],
-])('says how many workouts the watch has brought: %i', (count, status, label) => {
+])('shows how many workouts of the watch are loaded: %i', (count, status, label) => {
   const deviceWorkouts = Array.from({ length: count }, (_, hour) =>
     makeWorkout({
       id: `${hour}`,
@@ -126,7 +129,7 @@ test.each([
       durationMinutes: hour,
     }),
   )
-  const { page, text } = draw(ATHLETE, { deviceWorkouts })
+  const { page, text } = render(ATHLETE, { deviceWorkouts })
   expect(text).toContain(status)
   expect(page.querySelector('[data-device-health-sync]')?.textContent).toBe(label)
 })
@@ -154,9 +157,9 @@ test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiSta
     { historyError: 'Нет связи.' },
     'Повторить загрузку истории',
   ],
-])('leads to the rest of the history: %s', (status, state, anna, plansUi, label) => {
+])('the history footer shows "%s" and the matching button', (status, state, anna, plansUi, label) => {
   const data = { assignedPlanHistory: [plan], historyCoverage: anna ? { anna } : {} }
-  const footer = draw(ATHLETE, data, state, plansUi).page.querySelector('[data-athlete-history-footer]')
+  const footer = render(ATHLETE, data, state, plansUi).page.querySelector('[data-athlete-history-footer]')
   expect(footer?.textContent).toContain(status)
   expect(footer?.querySelector('button')?.textContent).toBe(label)
 })
@@ -191,7 +194,7 @@ const change = {
 
 test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
   [
-    'its changes, and each reduction once',
+    'the changed volumes, and each percentage of a reduction once',
     [
       { appliedReductionPercent: 20, volumeChanges: [change] },
       { appliedReductionPercent: 20 },
@@ -200,12 +203,12 @@ test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
     /Снижение объёма: -20%, -10% Присед 4 → 3 подх\. Исходное/,
   ],
   [
-    'blocks that changed without another volume',
+    'the number of changed blocks if no volume was changed',
     [{}, { action: 'kept' }],
     /1 блоков скорректировано без изменения числового объёма\./,
   ],
-  ['that nothing had to change', [{ action: 'kept' }], /Числовая корректировка объёма не потребовалась/],
-])('an adapted day tells %s', (_, blocks, expected) => {
+  ['that no change was necessary', [{ action: 'kept' }], /Числовая корректировка объёма не потребовалась/],
+])('the card of an adaptation shows %s, only today', (_, blocks, expected) => {
   const [session] = plan.day.sessions
   if (!session) throw new Error('No session')
   const adaptedBlocks = blocks.map((fields, index) => ({
@@ -216,24 +219,24 @@ test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
   }))
   const adaptedPlan = { ...adapted, sessions: [{ ...session, blocks: adaptedBlocks }] }
   const data = { adaptedPlan, assignedPlans: [plan], readinessHistory: [entry], athletes: ROSTER }
-  expect(draw(ATHLETE, data).text).toMatch(expected)
-  expect(draw(COACH, data).text).toMatch(expected)
-  expect(draw(COACH, data, { selectedDayDate: '2026-03-12' }).text).not.toMatch(expected)
+  expect(render(ATHLETE, data).text).toMatch(expected)
+  expect(render(COACH, data).text).toMatch(expected)
+  expect(render(COACH, data, { selectedDayDate: '2026-03-12' }).text).not.toMatch(expected)
 })
 
-test('a red day holds the training back and keeps its tasks for the report', () => {
+test('advises against training on a day with "red" readiness, but keeps its sessions for the report', () => {
   const red = { ...entry, status: 'red' } as ReadinessEntry
   const adaptedPlan: AdaptedPlan = { ...adapted, readinessStatus: 'red' }
-  const { page, text } = draw(ATHLETE, { adaptedPlan, assignedPlans: [plan], readinessHistory: [red] })
+  const { page, text } = render(ATHLETE, { adaptedPlan, assignedPlans: [plan], readinessHistory: [red] })
   expect(text).toContain('Отложить тренировку из-за текущих показателей. Задания ниже сохранены')
   expect(page.querySelectorAll('[data-execution-session]')).toHaveLength(1)
 })
 
-test('a coach without a team, a plan or a plan on the chosen day learns what to do', () => {
-  expect(draw(COACH, {}).text).toMatch(/^Выберите спортсмена/)
-  expect(draw(COACH, { athletes: ROSTER }).text).toContain('Нет блоков для результата')
+test('tells a coach what to do without a team, without a plan, and without a plan on the selected day', () => {
+  expect(render(COACH, {}).text).toMatch(/^Выберите спортсмена/)
+  expect(render(COACH, { athletes: ROSTER }).text).toContain('Нет блоков для результата')
 
-  const { page, text } = draw(
+  const { page, text } = render(
     COACH,
     { athletes: ROSTER, assignedPlans: [plan] },
     { selectedDayDate: '2026-03-12' },
@@ -243,8 +246,8 @@ test('a coach without a team, a plan or a plan on the chosen day learns what to 
   expect(days).toEqual(['12 мар. 2026 г. · выбранный день', '11 мар. 2026 г. · '])
 })
 
-test('the look at a day sets the plan against what was done', () => {
-  const empty = draw(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
+test('the summary of a day compares the plan with the reports', () => {
+  const empty = render(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
   const readTiles = (card: Element | null | undefined) =>
     [...(card?.querySelectorAll('.tile') ?? [])].map(tile => tile.textContent)
   expect(empty?.textContent).toContain('11 мар. 2026 г. · нет плана')
@@ -261,7 +264,7 @@ test('the look at a day sets the plan against what was done', () => {
   ])
 
   const executionResults = [resultOf('strength', { athleteId: 'anna', completed: true, notes: 'Легко' })]
-  const { page, text } = draw(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  const { page, text } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
   expect(readTiles(page.querySelector('.card'))).toEqual(
     expect.arrayContaining([
       'Упражнения 1/1 1 вып. · 0 част. · 0 нет',
@@ -291,33 +294,35 @@ test.each<[string, string, string]>([
     serializeAthleteSessionDiary({ completion: 'completed' }),
     'утро: По плану · получилось: не отмечено · помешало: Ничего',
   ],
-  ['a plain note', 'Бег · комментарий: нет', 'утро: Бег · комментарий: нет'],
+  ['the complete text of a plain note', 'Бег · комментарий: нет', 'утро: Бег · комментарий: нет'],
 ])('shows %s above the report of a session', (_, notes, expected) => {
   const executionResults = [resultOf('strength', { athleteId: 'anna', notes })]
-  const { page } = draw(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  const { page } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
   const note = page.querySelector('.day-comment .quote')
   for (const hidden of note?.querySelectorAll('.for-readers') ?? []) hidden.remove()
   expect(note?.textContent).toBe(expected)
 })
 
-test('tells a coach that nothing was done only once the watches have been read, which may have confirmed it', () => {
+test('shows "not done" to a coach only if the device data is loaded, because a watch can confirm the training', () => {
   const all = readDay(TODAY, 'anna')
   const trainingCoverage = Object.fromEntries(Object.entries(all).filter(([key]) => !key.includes('devices')))
   const data = { assignedPlans: [plan], athletes: ROSTER }
   const readTexts = (coverage: Record<string, string>) =>
-    draw(COACH, { ...data, trainingCoverage: coverage }, { selectedDayDate: TODAY }).text
+    render(COACH, { ...data, trainingCoverage: coverage }, { selectedDayDate: TODAY }).text
   expect(readTexts(all)).toMatch(/Не выполнено.*0\/1/)
   expect(readTexts(trainingCoverage)).toContain('Загружаю…')
   expect(readTexts(trainingCoverage)).not.toMatch(/Не выполнено|0\/1|нет записи/i)
 })
 
-test('the figures of a single plan stay folded below those of its day, those of several stand open', () => {
+test('collapses the values of a plan if it is the only one of the day, and shows them if there are several', () => {
   const second = planOf([blockOf('mat')], { id: 'second', athleteId: 'anna' })
-  const readFolds = (assignedPlans: (typeof plan)[]) => {
-    const { page } = draw(COACH, { athletes: ROSTER, assignedPlans }, { selectedDayDate: TODAY })
-    const folds = [...page.querySelectorAll<HTMLDetailsElement>('details')]
-    return folds.filter(fold => fold.textContent?.trim().startsWith('Аналитика дня')).map(({ open }) => open)
+  const getOpenStates = (assignedPlans: (typeof plan)[]) => {
+    const { page } = render(COACH, { athletes: ROSTER, assignedPlans }, { selectedDayDate: TODAY })
+    const panels = [...page.querySelectorAll<HTMLDetailsElement>('details')]
+    return panels
+      .filter(panel => panel.textContent?.trim().startsWith('Аналитика дня'))
+      .map(({ open }) => open)
   }
-  expect(readFolds([plan])).toEqual([false])
-  expect(readFolds([plan, second])).toEqual([true, true])
+  expect(getOpenStates([plan])).toEqual([false])
+  expect(getOpenStates([plan, second])).toEqual([true, true])
 })

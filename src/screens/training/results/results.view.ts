@@ -32,7 +32,7 @@ import { renderAthleteExecutionScreen } from './athlete-execution.view'
 import { renderCoachExecutionReviewSummary } from './execution-review-card.view'
 import { renderExecutionPlanGroup } from './plan-day.view'
 
-/** Where the plan meets what was done: an athlete reports here, and a coach looks the day over. */
+/** Renders the screen on which athletes report their training and coaches review it. */
 export function renderResultsScreen(
   state: AppState,
   athleteId: string | null,
@@ -44,7 +44,7 @@ export function renderResultsScreen(
     ? getAllAssignedPlansForAthlete(state, athleteId)
     : getAthleteExecutionPlans(state, athleteId)
   const plans = assigned
-    .map(plan => keepTouchedSessions(state, plan))
+    .map(plan => withoutUntouchedSessions(state, plan))
     .filter(plan => plan.day.sessions.length > 0 || isActiveOrReportedPlan(state, plan))
     .map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
   if (!isCoach) return renderAthleteExecutionScreen(state, plans, plansUi)
@@ -73,8 +73,11 @@ export function renderResultsScreen(
     ${renderExecutionForm(state, plans, isDayLoaded(state, athleteId, selectedDayDate, 'plans'))}`
 }
 
-/** Of a plan that was taken off nobody has to do what was not begun by then. */
-function keepTouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan {
+/**
+ * Removes the sessions of an archived plan for which nothing was done or reported. Nobody has to do them any
+ * more.
+ */
+function withoutUntouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan {
   if (plan.status !== 'archived') return plan
   const sessions = plan.day.sessions.filter(
     session =>
@@ -84,14 +87,18 @@ function keepTouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan 
   return { ...plan, day: { ...plan.day, sessions } }
 }
 
-/** The plan days of the selected date as a coach reads them. */
-export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[], isRead = true): Markup {
+/** Renders the plans of the selected day for the coach. */
+export function renderExecutionForm(
+  state: AppState,
+  plans: readonly AssignedPlan[],
+  isLoaded = true,
+): Markup {
   const { selectedDayDate } = state
   const groups = getExecutionPlanGroups(plans)
   if (!groups.some(({ blockItems }) => blockItems.length > 0)) {
     return renderEmptyOrUnread(
       state,
-      isRead,
+      isLoaded,
       'Нет блоков для результата',
       'Назначенный план появится после обновления данных.',
     )
@@ -109,7 +116,7 @@ export function renderExecutionForm(state: AppState, plans: readonly AssignedPla
       shown.length === 0
         ? renderEmptyOrUnread(
             state,
-            isRead,
+            isLoaded,
             'На выбранную дату нет плана',
             'Выберите другой день из назначенного плана.',
           )

@@ -11,7 +11,10 @@ import { getSessionReportState, REPORT_STATUSES } from '../report/session-report
 
 const KEY = 'data-execution-session-key'
 
-/** The state alone decides which session card is open: the browser's own way of opening one is held back. */
+/**
+ * Binds the session cards. Only the state decides which card is open, so this prevents the browser from
+ * opening and closing them.
+ */
 export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
   onEach<HTMLDetailsElement>(root, KEY, 'click', (card, event) => {
     const { target } = event
@@ -25,19 +28,22 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
     app.update({ executionEditSessionKey: key, message: null })
     leadTo(app.root.querySelector<HTMLElement>('[data-execution-session][open] [data-execution-form]'))
   })
-  // They reach the card after the control has kept its draft.
+  // Updates the status after the control has stored its draft: events reach the control before the card.
   for (const event of ['click', 'input', 'change']) {
     onEach(root, KEY, event, (card, { target }) => {
-      if (target instanceof HTMLElement) keepInPlace(target, () => showReportStatus(app, card))
+      if (target instanceof HTMLElement) keepInPlace(target, () => updateReportStatus(app, card))
     })
   }
 }
 
-/** The head names a draft from the first answer on; the page itself may not be drawn again for a long time. */
-function showReportStatus({ state }: MobileApp, card: HTMLElement): void {
+/**
+ * Updates the status in the heading of a card as soon as there is a draft. The next render may come much
+ * later.
+ */
+function updateReportStatus({ state }: MobileApp, card: HTMLElement): void {
   const diary = card.querySelector<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')
   const assigned = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
-  // Today's readiness may have taken blocks out of the session: nobody reports those.
+  // Uses today's adaptation, which may have removed blocks that don't have to be reported.
   const plan = assigned && applyMatchingAdaptedPlan(assigned, getCurrentMobileAdaptation(state))
   const session = plan?.day.sessions.find(({ id }) => id === diary?.dataset['diarySessionId'])
   const chip = card.querySelector('summary .chip')

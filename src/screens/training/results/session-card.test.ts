@@ -67,15 +67,15 @@ function queue(assignedBlockId: string, fields: Partial<PendingSyncAction> = {})
   return { ...action, createdAt: '2026-03-11T20:00:00.000Z', ...fields }
 }
 
-interface Situation {
+interface CardState {
   results?: ExecutionResult[]
   queued?: PendingSyncAction[]
   isEdited?: boolean
   isHistorical?: boolean
 }
 
-function draw(
-  { results = [], queued = [], isEdited = false, isHistorical = false }: Situation,
+function render(
+  { results = [], queued = [], isEdited = false, isHistorical = false }: CardState,
   shown = session,
 ): void {
   const state: SessionCardState = {
@@ -100,99 +100,102 @@ const reps = () => document.querySelector<HTMLInputElement>('[name="exerciseReps
 const saved = [report('warm-up', done), report('strength', done)]
 const acknowledged = { ...done, acknowledgedCoachResponseIds: ['answer'] }
 
-test.each<[string, Situation, status: string, locked: boolean]>([
-  ['nothing', {}, 'Не заполнено', false],
-  ['a whole report', { results: saved }, 'Отчёт сохранён', true],
-  ['a whole report that is edited', { results: saved, isEdited: true }, 'Отчёт сохранён', false],
+test.each<[string, CardState, status: string, locked: boolean]>([
+  ['no report', {}, 'Не заполнено', false],
+  ['a complete report', { results: saved }, 'Отчёт сохранён', true],
+  ['a complete report that is being edited', { results: saved, isEdited: true }, 'Отчёт сохранён', false],
   [
-    'a report whose answer was acknowledged in one block',
+    'a complete report in which one block contains an acknowledgement',
     { results: [report('warm-up', acknowledged), report('strength', done)] },
     'Отчёт сохранён',
     true,
   ],
   ['a report of one block', { results: [report('strength', done)] }, 'Сохранено частично', false],
   [
-    'two different reports',
+    'blocks with different diaries',
     { results: [report('warm-up', { completion: 'missed' }), report('strength', done)] },
     'Сохранено частично',
     false,
   ],
   [
-    'a plain note from before the diary',
+    'a plain note of an older app version',
     { results: [resultOf('strength', { notes: 'Ок' })] },
     'Не заполнено',
     false,
   ],
-  ['a report that waits', { results: saved, queued: [queue('strength')] }, 'Ожидает отправки', true],
+  ['a queued report', { results: saved, queued: [queue('strength')] }, 'Ожидает отправки', true],
   [
-    'a refused report before one that waits',
+    'a refused and a queued report',
     { queued: [queue('warm-up'), queue('strength', { status: 'invalid' })] },
     'Нужно исправить отправку',
     true,
   ],
-  ['an old day', { results: saved, isHistorical: true }, 'Архив · Отчёт сохранён', true],
-])('%s', (_name, situation, status, locked) => {
-  draw(situation)
-  expect(text('summary .chip')).toBe(status)
-  expect(isLocked()).toBe(locked)
-})
+  ['a past day', { results: saved, isHistorical: true }, 'Архив · Отчёт сохранён', true],
+])(
+  "a session card with %s shows the status, and is locked if it can't be changed",
+  (_name, situation, status, locked) => {
+    render(situation)
+    expect(text('summary .chip')).toBe(status)
+    expect(isLocked()).toBe(locked)
+  },
+)
 
-it('misses no block on the morning after that readiness had taken out of the session', () => {
+it('shows a report of a past day as complete although one block was not reported', () => {
   vi.setSystemTime(new Date('2026-03-12T07:00'))
   const results = [report('strength', done)]
-  draw({ results, isHistorical: true })
+  render({ results, isHistorical: true })
   expect(text('summary .chip')).toBe('Архив · Отчёт сохранён')
   expect(document.querySelectorAll('[data-execution-form]')).toHaveLength(1)
-  // What was never sent of a session still can be.
+  // A draft makes the card editable again, with all blocks.
   saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
     diary: serializeAthleteSessionDiary(done),
   })
-  draw({ results, isHistorical: true })
+  render({ results, isHistorical: true })
   expect(text('summary .chip')).toBe('Архив · Сохранено частично')
   expect(document.querySelectorAll('[data-execution-form]')).toHaveLength(2)
 })
 
-it('asks for no report of a session without tasks, and hides nothing that was written of it', () => {
+it('shows no diary for a session without tasks, unless it has a draft', () => {
   const empty = { ...session, blocks: [] }
-  draw({}, empty)
+  render({}, empty)
   expect(document.querySelector('[data-athlete-session-diary]')).toBeNull()
   expect(text('details')).not.toContain('Не заполнено')
   saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
     diary: serializeAthleteSessionDiary(done),
   })
-  draw({}, empty)
+  render({}, empty)
   expect(text('[data-execution-session-notes]')).toBe('Легко')
 })
 
-it('has no control of its own in the head, which opens the card wherever it is tapped', () => {
-  draw({})
+it('has no button in the heading, so that a tap anywhere in it opens the card', () => {
+  render({})
   expect(text('summary strong')).toBe('Бег на ПАНО')
   expect(document.querySelector('summary [role="button"]')).toBeNull()
 })
 
-it('names a draft, which leaves a saved report locked until it is edited', () => {
+it('shows that there is a draft, and keeps a saved report locked until the athlete edits it', () => {
   saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
     diary: serializeAthleteSessionDiary(done),
   })
-  draw({ results: saved })
+  render({ results: saved })
   expect(text('summary .chip')).toBe('Черновик на телефоне')
   expect(isLocked()).toBe(true)
 })
 
-it('shows what waits in place of what the server holds, except on an old day', () => {
-  draw({ results: saved, queued: [queue('strength')] })
+it('shows the queued report instead of the saved one, except on a past day', () => {
+  render({ results: saved, queued: [queue('strength')] })
   expect(reps()).toBe('3')
   expect(text('[aria-pressed="true"]')).toBe('Выполнена частично')
 
-  draw({ results: saved, queued: [queue('strength')], isHistorical: true })
+  render({ results: saved, queued: [queue('strength')], isHistorical: true })
   expect(reps()).toBe('')
   expect(text('[aria-pressed="true"]')).toBe('По плану')
 })
 
-it('asks for an acknowledgement until any block of the report has it', () => {
-  draw({ results: saved })
+it('shows the button to acknowledge a response until one block report contains the acknowledgement', () => {
+  render({ results: saved })
   expect(text('[data-ack-coach-response="answer"]')).toBe('Ознакомился')
-  draw({ results: [report('warm-up', acknowledged), report('strength', done)] })
+  render({ results: [report('warm-up', acknowledged), report('strength', done)] })
   expect(text('[data-ack-coach-response]')).toBeUndefined()
   expect(text('.coach-answer .chip')).toBe('Ознакомился')
 })

@@ -15,13 +15,16 @@ import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import { describeMissingResults, type ReadsState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { queueRecoveryHint } from '../../outbox/queue-texts'
-import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
+import {
+  type DeviceWorkoutsOfDay,
+  renderAthleteSessionDeviceWorkoutLinkSelect,
+} from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
 import { getReportVersion, isDraftOutdated } from '../report/report-version'
 import {
   getSessionReportState,
-  hasSessionDraft,
+  hasReportDraft,
   REPORT_STATUSES,
   type SessionReportState,
   type SessionReportStatus,
@@ -34,12 +37,18 @@ export type SessionCardState = Pick<
 > &
   ReadsState
 
-export interface SessionCardOptions extends Partial<DayWorkouts> {
-  /** A day gone by, or a plan that counts no more: what the server holds, and nothing to change. */
+export interface SessionCardOptions extends Partial<DeviceWorkoutsOfDay> {
+  /**
+   * True for a past day or a plan that no longer counts. The card then shows the data of the server and can't
+   * be changed.
+   */
   isHistorical?: boolean
 }
 
-/** One session that an athlete reports. Only the open card is built, and one at most is open. */
+/**
+ * Renders a session card: the collapsible card in which an athlete reports one training session. At most one
+ * card is open, and only this one has its content rendered.
+ */
 export function renderAthleteExecutionSession(
   state: SessionCardState,
   plan: AssignedPlan,
@@ -50,7 +59,7 @@ export function renderAthleteExecutionSession(
   const report = getSessionReportState(state, plan, session)
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
-  const isAsked = isReportAsked(session, report)
+  const isAsked = isReportExpected(session, report)
   const isKnown =
     report.status !== 'empty' || isDayLoaded(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
@@ -67,8 +76,8 @@ export function renderAthleteExecutionSession(
   </details>`
 }
 
-/** Of a session without tasks nothing can be sent; what was written of it before they went stays in sight. */
-function isReportAsked({ blocks }: AssignedSession, { status }: SessionReportState): boolean {
+/** False for a session without blocks, unless it has an old report or draft, which must stay visible. */
+function isReportExpected({ blocks }: AssignedSession, { status }: SessionReportState): boolean {
   return blocks.length > 0 || status !== 'empty'
 }
 
@@ -86,9 +95,8 @@ function renderContent(
   const { key, report } = card
   const isRefused = report.status === 'refused'
   const isWaiting = report.queued.some(({ status }) => status !== 'invalid')
-  // A refused report can be put right as long as it is there, also days later; so can one be sent that was begun late
-  // in the evening. Once it is, the day is closed.
-  const isHistorical = card.isHistorical && !isRefused && !hasSessionDraft(state, plan, session)
+  // A past session can still be changed if it has a refused report or a draft.
+  const isHistorical = card.isHistorical && !isRefused && !hasReportDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
   const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
   const { athleteId, day } = plan
@@ -97,16 +105,17 @@ function renderContent(
     deviceWorkoutLinks:
       card.deviceWorkoutLinks ?? getDeviceWorkoutLinksForDate(state, athleteId, day.dayDate),
     isLocked,
-    // The queued reports may be shown in place of the server's; the form is begun over what the server has.
+    // The version of the server's report, even if the form shows a queued one.
     knownVersion: getReportVersion(state, plan, session),
   }
   const isOutdated = report.queued.length === 0 && isDraftOutdated(state, plan, session)
-  // Whoever has reported the session anew, on another device perhaps, sees that report first.
+  // If a report was refused but the server has another one, for example from another device, shows that of
+  // the server.
   const isQueueShown = isWaiting || (isRefused && !report.isSaved)
   const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
   const blocks =
     report.isSaved || (card.isHistorical && isRefused)
-      ? findAskedBlocks(state, plan, session, report)
+      ? listReportedBlocks(state, plan, session, report)
       : session.blocks
   const { isCorrected, status: outcome } = getSessionExecution(shown, plan, session.id)
   return html`
@@ -125,14 +134,17 @@ function renderContent(
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}
     ${renderAthleteCoachResponsesForSession(state, plan, session)}
     ${
-      isReportAsked(session, report)
+      isReportExpected(session, report)
         ? renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)
         : html`<p class="muted">В этой тренировке нет заданий: отчёт не нужен.</p>`
     }
     ${!isLocked && blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
-/** The heads of the cards already say which reports are saved, unless a newer draft exists. */
+/**
+ * Renders the button to edit a saved report. The text is visible only if there is a draft, because the
+ * heading of the card already shows that a report is saved.
+ */
 function renderSavedNote(key: string, status: SessionReportStatus): Markup {
   const isDraft = status === 'draft'
   return html`<div class="note ${isDraft ? 'is-good' : 'is-button'}" role="status">
@@ -154,8 +166,11 @@ function renderOutdatedNote(isLocked: boolean): Markup {
   }</p>`
 }
 
-/** Readiness may have spared the athlete a part of the session, which the plan of a past day no longer tells. */
-function findAskedBlocks(
+/**
+ * Returns the blocks that were reported or have a queued report. Today's adaptation may have removed the
+ * others, and adaptations of past days are not known.
+ */
+function listReportedBlocks(
   state: SessionCardState,
   plan: AssignedPlan,
   { blocks }: AssignedSession,
