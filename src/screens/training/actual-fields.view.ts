@@ -4,12 +4,12 @@ import { formatInputValue } from '../../lib/training/day/execution-texts'
 import type { ActualValues, PrescriptionTargets } from '../../types/training'
 
 /**
- * An input field for one of the five values of a block or exercise that was done, for example its sets.
- * Athletes report these values, and coaches correct them.
+ * The input field for one of the values that athletes report about a block or exercise, such as the sets.
+ * Coaches correct them in the same fields.
  */
 export interface ActualField {
-  figure: keyof ActualValues
-  target: keyof PrescriptionTargets
+  valueName: keyof ActualValues
+  targetName: keyof PrescriptionTargets
   /**
    * The part of the field's name for an exercise: "Sets" in "exerciseSets:squat". For a whole block, the
    * field has the name of its value.
@@ -25,8 +25,8 @@ export interface ActualField {
 
 export const ACTUAL_FIELDS: readonly ActualField[] = [
   {
-    figure: 'setsCompleted',
-    target: 'targetSets',
+    valueName: 'setsCompleted',
+    targetName: 'targetSets',
     exercisePart: 'Sets',
     label: 'Подх.',
     blockLabel: 'Подходы',
@@ -34,8 +34,8 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     max: 1000,
   },
   {
-    figure: 'repsCompleted',
-    target: 'targetReps',
+    valueName: 'repsCompleted',
+    targetName: 'targetReps',
     exercisePart: 'Reps',
     label: 'Повт.',
     blockLabel: 'Повторы',
@@ -43,8 +43,8 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     max: 100_000,
   },
   {
-    figure: 'weightKg',
-    target: 'targetWeightKg',
+    valueName: 'weightKg',
+    targetName: 'targetWeightKg',
     exercisePart: 'Weight',
     label: 'Кг',
     blockLabel: 'Вес, кг',
@@ -53,8 +53,8 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     step: 0.5,
   },
   {
-    figure: 'durationMinutes',
-    target: 'targetDurationMinutes',
+    valueName: 'durationMinutes',
+    targetName: 'targetDurationMinutes',
     exercisePart: 'Duration',
     label: 'Мин.',
     blockLabel: 'Минуты',
@@ -64,8 +64,8 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     step: 0.01,
   },
   {
-    figure: 'rpe',
-    target: 'targetRpe',
+    valueName: 'rpe',
+    targetName: 'targetRpe',
     exercisePart: 'Rpe',
     label: 'RPE',
     blockLabel: 'RPE',

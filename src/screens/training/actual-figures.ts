@@ -7,7 +7,7 @@ type EnteredValues = ActualValues & { notes: string }
 
 /** Reads the values of a whole block from a form. */
 export function readBlockValues(form: HTMLFormElement): EnteredValues {
-  return readActualValues(form, ({ figure }) => figure)
+  return readActualValues(form, ({ valueName }) => valueName)
 }
 
 /**
@@ -23,6 +23,6 @@ function readActualValues(
   form: HTMLFormElement,
   getFieldName: (field: ActualField) => string,
 ): EnteredValues {
-  const values = ACTUAL_FIELDS.map(field => [field.figure, readOptionalNumber(form, getFieldName(field))])
+  const values = ACTUAL_FIELDS.map(field => [field.valueName, readOptionalNumber(form, getFieldName(field))])
   return Object.fromEntries([...values, ['notes', '']].sort())
 }

@@ -32,7 +32,7 @@ export function getAssignedExerciseEditContext(
   return exercise ? { exercise, scope: getDraftScope(state.session, plan, exercise) } : null
 }
 
-/** True if the coach has unsaved changes of the exercise. */
+/** True if the coach has changed the exercise in its form and not saved it yet. */
 export function hasExerciseDraft(
   { session }: Pick<AppState, 'session'>,
   plan: AssignedPlan,
@@ -59,8 +59,8 @@ export function readAssignedIdentity(form: HTMLFormElement, name: string): strin
 }
 
 /**
- * Returns a coach's targets for an exercise as text. A form keeps this text from the time when the coach
- * began to edit. If the server has other targets when the coach saves, the change is refused.
+ * Returns the targets of an exercise as text, to compare two versions. An edit form contains this text as it
+ * was when the coach began. If the server has other targets when the coach saves, the change is refused.
  */
 export function assignedExerciseBaseline(exercise: ExercisePrescription): string {
   return JSON.stringify([

@@ -57,18 +57,18 @@ export function renderCancelledPlanSessionContent(
   session: AssignedSession,
 ): Markup {
   const copy = sessionCancellationCopy[readinessLocale()]
-  const facts = getSessionExecution(state, plan, session.id).blocks.flatMap(fact =>
-    fact.result ? renderBlockFacts(fact, fact.result) : [],
+  const blocks = getSessionExecution(state, plan, session.id).blocks.flatMap(execution =>
+    execution.result ? renderBlockFacts(execution, execution.result) : [],
   )
-  const hasNote = facts.length > 0 && getExecutionSessionStoredNote(state, plan.id, session) !== ''
+  const hasNote = blocks.length > 0 && getExecutionSessionStoredNote(state, plan.id, session) !== ''
   return html`
     ${session.cancellationReason && html`<p class="quote">${session.cancellationReason}</p>`}
     <p class="muted">${copy.noWork}</p>
     ${
-      facts.length > 0
+      blocks.length > 0
         ? html`<div class="stack" data-cancelled-session-facts>
             <strong>${copy.facts}</strong>
-            ${facts}
+            ${blocks}
             ${hasNote && renderExecutionSessionNoteField(state, plan, session)}
           </div>`
         : html`<p class="muted">${copy.noFacts}</p>`
@@ -91,13 +91,14 @@ export function formatCancellation(plan: AssignedPlan, session: AssignedSession)
 
 const withoutLineBreaks = (date: string): string => date.replaceAll(' ', '\u00a0')
 
-function renderBlockFacts(fact: BlockExecution, result: ExecutionResult): Markup {
-  const { exercises, name } = fact.item.block
+function renderBlockFacts(execution: BlockExecution, result: ExecutionResult): Markup {
+  const { exercises, name } = execution.item.block
   return html`<div>
     <h4>${renderTrainingText(name)}</h4>
     <p>${formatExerciseActualDetails(result)}</p>
     ${exercises?.map(
-      exercise => getExerciseResult(result, exercise.id) && renderExecutionExerciseReadonly(exercise, fact),
+      exercise =>
+        getExerciseResult(result, exercise.id) && renderExecutionExerciseReadonly(exercise, execution),
     )}
   </div>`
 }

@@ -5,8 +5,8 @@ import type { AppState } from '../common/state'
 import { renderCoachEntryText } from './results/coach-answers.view'
 
 /**
- * Renders the coach's orders to stop contact training that the athlete has not acknowledged yet. The button
- * opens the messages, where the athlete can acknowledge them.
+ * Renders the contact stops that the athlete has not acknowledged yet. A contact stop is a coach's order to
+ * stop contact training. The button opens the messages, where the athlete can acknowledge it.
  */
 export function renderUnacknowledgedStops(state: Pick<AppState, 'data' | 'queue' | 'session'>): Markup {
   return html`${getUnacknowledgedStops(state).map(

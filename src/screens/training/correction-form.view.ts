@@ -55,7 +55,7 @@ function renderBlock(result: ExecutionResult): Markup {
   const explanation = html`<br><small>Меняется только сохранённый факт, исходный план остаётся прежним.</small>`
   return html`
     ${renderDoneCheckbox('completed', result.completed, html`Выполнено`, explanation)}
-    ${renderFields(result, ({ figure }) => figure)}`
+    ${renderFields(result, ({ valueName }) => valueName)}`
 }
 
 function renderDoneCheckbox(name: string, isDone: boolean, label: Markup, explanation: Markup): Markup {
@@ -64,7 +64,7 @@ function renderDoneCheckbox(name: string, isDone: boolean, label: Markup, explan
 
 function renderFields(actual: ActualValues | null, getFieldName: (field: ActualField) => string): Markup {
   const fields = ACTUAL_FIELDS.map(field =>
-    renderNumberField({ ...field, name: getFieldName(field), value: actual?.[field.figure] }),
+    renderNumberField({ ...field, name: getFieldName(field), value: actual?.[field.valueName] }),
   )
   return html`<div class="fields is-figures">${fields}</div>`
 }

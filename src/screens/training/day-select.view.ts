@@ -15,12 +15,12 @@ export function renderDayOptions(options: readonly PlanDateOption[], selectedDat
 }
 
 /**
- * Renders the selected day as a title with a chevron. The invisible select covers it and opens the list of days.
- * `hook` is the data attribute of the select.
+ * Renders the selected day as a title with a chevron. An invisible select covers it and opens the list of
+ * days. `attribute` is the data attribute of the select.
  */
 export function renderDayPicker(
   label: string,
-  hook: 'data-execution-date-filter' | 'data-plan-date-filter',
+  attribute: 'data-execution-date-filter' | 'data-plan-date-filter',
   options: readonly PlanDateOption[],
   selectedDate: string,
 ): Markup {
@@ -28,7 +28,7 @@ export function renderDayPicker(
   return html`<label class="picker is-title">
     <span class="for-readers">${label}</span>
     <span aria-hidden="true">${formatDayOption(selected)}</span>
-    <select ${hook}>${renderDayOptions(options, selectedDate)}</select>
+    <select ${attribute}>${renderDayOptions(options, selectedDate)}</select>
   </label>`
 }
 

@@ -38,8 +38,8 @@ export interface DeviceWorkoutTarget {
   assignedBlockIds: readonly string[]
   assignedExerciseId: string | null
   /**
-   * True if the target covers a whole session. Its panel is open until it is linked, because most athletes
-   * record a session as one workout.
+   * True if the target covers a whole session. Its panel is then rendered open until a workout is linked,
+   * because most athletes record a session as one workout.
    */
   isWholeSession: boolean
 }
@@ -144,8 +144,8 @@ export function renderAthleteUnlinkedDeviceWorkouts(
 }
 
 /**
- * Returns what a workout is linked to for this block. If the block has only one exercise, this is the
- * exercise.
+ * Returns the part of a block to which a workout is linked: its exercise if it has only one, otherwise the
+ * block itself.
  */
 export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
   exercise: AssignedExercise | null

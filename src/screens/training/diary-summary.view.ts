@@ -26,11 +26,11 @@ export function renderExecutionSessionNoteField(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  const fact = getSessionExecution(state, plan, session.id)
+  const execution = getSessionExecution(state, plan, session.id)
   const name = formatExecutionSessionDiaryName(session.name)
-  return fact.diary
-    ? renderDiary(name, fact.diary, fact.isCorrected)
-    : renderPlainReport(state, plan, fact, name)
+  return execution.diary
+    ? renderDiary(name, execution.diary, execution.isCorrected)
+    : renderPlainReport(state, plan, execution, name)
 }
 
 function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: boolean): Markup {

@@ -125,8 +125,8 @@ function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
 }
 
 /**
- * Returns null for a block that has the same name as its only exercise and no target. The row of the exercise
- * is enough then.
+ * Returns the name and target to show above the exercises of a block. Returns null if the block has the same
+ * name as its only exercise and no target.
  */
 function getBlockHeading(block: AssignedBlock): { name: string; target: string } | null {
   const target = formatAssignedPlanTargets(block)

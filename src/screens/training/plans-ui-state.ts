@@ -93,7 +93,8 @@ export class PlansUiMemory {
     if (owner === this.owner) return
     this.owner = owner
     this.byAthlete.clear()
-    // The visible elements belong to the previous user. Prevents the next render from storing their state.
+    // Prevents the next render from storing the state of the visible elements, which belong to the previous
+    // user.
     this.app.renderedPlansUi = null
   }
 }

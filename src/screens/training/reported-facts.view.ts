@@ -21,16 +21,16 @@ import { renderAssignedPlanInstructions, renderAssignedPrescription, renderFigur
  * Renders a block as rows of a plan table: its targets, what was done, its load, and the form with which a
  * coach corrects the report.
  */
-export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
-  const { item, result } = fact
+export function renderExecutionBlockReadonly(execution: BlockExecution): Markup {
+  const { item, result } = execution
   const { block, plan } = item
   const dayNotes = plan.day.notes
   const repeated = getRepeatedSingleExerciseBlock(block)
-  const isNotReported = fact.status === null
+  const isNotReported = execution.status === null
   const exercises = repeated || isNotReported ? [] : getSortedBlockExercises(block)
   return html`<tbody class="plan-block">
     <tr>
-      <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(fact)}</small></th>
+      <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(execution)}</small></th>
       <td class="plan-work">${
         repeated
           ? html`${renderAssignedPrescription(repeated, [dayNotes, block.notes])}
@@ -38,11 +38,11 @@ export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(fact)}</td></tr>`}
+    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
-        renderExecutionExerciseReadonly(exercise, fact, [dayNotes, block.notes]),
+        renderExecutionExerciseReadonly(exercise, execution, [dayNotes, block.notes]),
       )}</div></td></tr>`
     }
     ${result && html`<tr class="plan-block-detail"><td colspan="2">${renderCoachExecutionCorrectionForm(item, result)}</td></tr>`}
@@ -51,26 +51,26 @@ export function renderExecutionBlockReadonly(fact: BlockExecution): Markup {
 
 export function renderExecutionExerciseReadonly(
   exercise: AssignedExercise,
-  fact: BlockExecution,
+  execution: BlockExecution,
   commonNotes: readonly (string | null | undefined)[] = [],
 ): Markup {
-  const status = `is-${fact.exercises.get(exercise.id) ?? 'missed'}`
+  const status = `is-${execution.exercises.get(exercise.id) ?? 'missed'}`
   return html`<div class="execution-readonly-exercise card-head ${status}">
     <strong>${renderTrainingText(exercise.name)}</strong>
-    <p>Факт: ${renderFigures(formatExerciseFact(fact, exercise.id))}</p>
+    <p>Факт: ${renderFigures(formatExerciseFact(execution, exercise.id))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>
-    <span class="chip ${status}">${formatExerciseStatus(fact, exercise.id)}</span>
+    <span class="chip ${status}">${formatExerciseStatus(execution, exercise.id)}</span>
   </div>`
 }
 
-function renderBlockLoad(fact: BlockExecution): Markup {
-  const { actualLoad, calculation, item, plannedLoad: planned } = fact
+function renderBlockLoad(execution: BlockExecution): Markup {
+  const { actualLoad, calculation, item, plannedLoad: planned } = execution
   const { isEstimated } = calculation
   return html`<details class="block-load" data-keep="load ${item.plan.id} ${item.block.id}">
     <summary>План / факт / Δ
     <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></summary>
     <small>${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
-    <small>Источник: ${describeSource(fact)} · ${describeQuality(fact)}</small>
+    <small>Источник: ${describeSource(execution)} · ${describeQuality(execution)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>
   </details>`
 }

@@ -40,8 +40,8 @@ const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => Fo
  * several times for the same forms.
  */
 export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): void {
-  for (const [hook, getDraftScope] of Object.entries(WORKFLOW_FORMS)) {
-    for (const form of scope.querySelectorAll<HTMLFormElement>(`form[${hook}]`)) {
+  for (const [attribute, getDraftScope] of Object.entries(WORKFLOW_FORMS)) {
+    for (const form of scope.querySelectorAll<HTMLFormElement>(`form[${attribute}]`)) {
       const draftScope = getDraftScope(state, form)
       if (!draftScope) continue
       bindFormDraft(form, draftScope)
@@ -114,6 +114,7 @@ export function getDiaryElementDraftScope({ dataset }: HTMLElement): FormDraftSc
   }
 }
 
+/** Stores the draft of a session diary, and shows in the diary if this was successful. */
 export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: AthleteSessionDiary): void {
   const scope = getDiaryElementDraftScope(diaryElement)
   const minutes = diaryElement.querySelector<HTMLInputElement>('[data-diary-duration]')?.value.trim()

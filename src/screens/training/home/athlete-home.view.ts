@@ -74,7 +74,8 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   const status = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
   const arePlansLoaded = plans.length > 0 || isDayLoaded(state, athleteId, date, 'plans')
-  // Offers the readiness questions also if the data can't be loaded, for example without a network.
+  // Shows the readiness overview also if the data can't be loaded, for example without a network, because the
+  // athlete can still answer today's questions.
   const canShowReadiness = !canRead(state) || isDayLoaded(state, athleteId, date, 'readiness')
   const cancelledNames = renderCancelledSessions(plans)
   const cancelled = summary.sessionCount > 0 && cancelledNames
@@ -87,7 +88,8 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
       isOutcomeKnown: isKnown,
       isContactStopped: getActiveStops(state, date).length > 0,
     })
-  // Hides the heading if the overview repeats it. Only the overview of a completely cancelled day does not.
+  // Hides the heading if the overview shows the same. The overview doesn't show that all sessions are
+  // cancelled, so the heading stays in this case.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
   const repeated = isRepeated && 'for-readers'
   return html`<article class="card readiness-card home-card ${
@@ -122,7 +124,7 @@ export function renderAthleteTodayReadinessOverview(
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const totalCount = exerciseCount || blockCount
   const readinessEntry = getValidReadiness(dayData, isReadinessPending)
-  // Doesn't ask for readiness answers that are in the queue.
+  // Answers that are still in the queue are not missing, so the athlete is not asked for them again.
   const isMissing = !readinessEntry && !isReadinessPending
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, MAX_SHOWN_FACTORS) : []
   const trend =
@@ -131,7 +133,7 @@ export function renderAthleteTodayReadinessOverview(
       <div class="for-readers">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
-  // Hides the advice "train as planned" if the coach has stopped contact training because of a reported pain.
+  // Hides the advice to train as planned if the coach has stopped contact training.
   const isOverruled = isContactStopped && readinessEntry && !restrictsTraining(readinessEntry.status)
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
@@ -176,8 +178,8 @@ export function renderAthleteTodayReadinessOverview(
 }
 
 /**
- * Returns the readiness entry of the day. Returns null if newer answers are in the queue and the entry
- * doesn't restrict the training: the newer answers may report a fever.
+ * Returns the readiness entry of the day. Returns null if newer answers are in the queue, because these may
+ * report a fever. An entry that restricts the training counts until the newer answers are sent.
  */
 function getValidReadiness(
   { readinessEntry }: Pick<CoachDayData, 'readinessEntry'>,
@@ -196,13 +198,13 @@ function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null 
 }
 
 /**
- * Renders the latest entry of the coach. Returns null if it is an order to stop contact training that the
- * screen already shows at the top.
+ * Renders the latest entry of the coach. Returns null if it is a contact stop that the screen already shows
+ * at the top.
  */
 function renderLatestCoachEntry(state: HomeState, athleteId: string, date: string): Markup | null {
-  const word = getLatestCoachEntry(state, athleteId, date)
-  if (!word || getUnacknowledgedStops(state, date).some(({ entry }) => entry === word.entry)) return null
-  const { entry, isOfYesterday, response } = word
+  const latest = getLatestCoachEntry(state, athleteId, date)
+  if (!latest || getUnacknowledgedStops(state, date).some(({ entry }) => entry === latest.entry)) return null
+  const { entry, isOfYesterday, response } = latest
   const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
   return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
 }

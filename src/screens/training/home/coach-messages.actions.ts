@@ -36,8 +36,8 @@ export class CoachMessageActions {
         isOneOfMany: true,
         planMode: 'day',
       })
-      // Renders at once if a day contains an order to stop contact training, because the athlete may be about
-      // to train. Doesn't wait for the other days.
+      // If this day contains a contact stop, renders before the other days are loaded, because the athlete
+      // may be about to train.
       const stops = getUnacknowledgedStops(this.app.state).length
       if (stops > shownStops) this.app.renderInBackground()
       shownStops = stops
@@ -65,9 +65,10 @@ export class CoachMessageActions {
     const items = getAthleteCoachMessageItems(this.app.state).filter(
       ({ entry }) => !isDayLoaded({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
-    // Messages that the athlete may already have acknowledged on another phone.
+    // These messages look new. Their days are loaded first, because the athlete may have acknowledged them on
+    // another phone.
     const unacknowledged = items.filter(({ unread }) => unread)
-    // Messages whose plan is not loaded yet. Their session is named only on the messages screen.
+    // The messages screen shows the session of each message, and needs the plan for its name.
     const withoutPlan = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
     return (unacknowledged[0] ?? withoutPlan[0])?.entry.entryDate
   }

@@ -16,7 +16,7 @@ export function bindCoachMessageHooks(app: MobileApp, root: HTMLElement): void {
   )
 }
 
-/** Opens the day of a message, with the session to which the message belongs. */
+/** Opens the day of a message and expands the session to which the message belongs. */
 function openMessageDay(app: MobileApp, day: string | undefined, entryId: string | undefined): void {
   if (!day) return
   const { state } = app

@@ -30,7 +30,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   const items = getAthleteCoachMessageItems(state)
   const isLeading = ({ entry, unread }: AthleteCoachMessageItem) =>
     unread || state.confirmedMessageIds?.includes(entry.id)
-  // Leaves messages that were just acknowledged at their position.
+  // Messages that were just acknowledged stay at their position among the new ones.
   const leading = items.filter(isLeading).sort((left, right) => compareNewestFirst(left.entry, right.entry))
   const notices = getSessionStatusNotices(
     [...assignedPlans, ...assignedPlanHistory],

@@ -17,9 +17,9 @@ import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-hi
 const MAX_PARALLEL_REQUESTS = 4
 
 /**
- * Fetches the reports of the past days that are listed on the screen, because the plan history contains only
- * plans. Each day is requested only once. Updates the status of the days in the DOM, because a render would
- * disturb the user.
+ * Fetches the reports of the past days in the list, because the plan history contains only plans. Skips days
+ * that were requested before. Updates the status texts of the days, and renders only if one of the days is
+ * open.
  */
 export async function fetchListedReports(app: MobileApp): Promise<void> {
   const plansUi = app.getPlansUi()
@@ -92,7 +92,7 @@ async function fetchWorkoutLinks(
   }))
 }
 
-/** Updates the status texts in the DOM. A render could move the list and the open days. */
+/** Updates the status texts without a render, which could move the list. */
 function updateDayStatuses({ root, state }: MobileApp): void {
   for (const day of root.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-day]')) {
     const plan = getAssignedPlanById(state, day.dataset['mobileAssignedPlanHistoryDay'] ?? '')

@@ -23,7 +23,10 @@ import { renderAssignedSessionStatusAction } from './session-status-form.view'
 
 export type PlanCardState = HasSnapshot & Pick<AppState, 'session'>
 
-/** Renders one day that an athlete still has to train. `isNamedAbove` hides its name, which the day picker shows. */
+/**
+ * Renders the plan of one current day for the coach, with a button to remove it. `isNamedAbove` hides the
+ * name of the day, because the day picker shows it.
+ */
 export function renderPlanCard(
   state: PlanCardState,
   plan: AssignedPlan,
@@ -48,7 +51,7 @@ export function renderPlanCard(
   </article>`
 }
 
-/** "3 тренировки · отменено: 1" */
+/** Returns for example "3 тренировки · отменено: 1" (3 sessions, one of them cancelled). */
 export function formatPlanTrainingSummary(plan: AssignedPlan): string {
   const sessions = getPlanSessionsWithHistory(plan)
   const cancelledCount = sessions.filter(isCancelled).length

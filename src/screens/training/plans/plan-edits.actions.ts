@@ -46,14 +46,12 @@ const EXERCISE_NOT_CONFIRMED = 'Не удалось подтвердить со�
 
 /** The changes that a coach makes to an athlete's assigned days. The template of the plan stays unchanged. */
 export class PlanEditActions {
-  /**
-   * The prescriptions that were sent without getting a response, by save key. The server may have stored
-   * them.
-   */
+  /** The targets that were sent but not confirmed, by save key. The server may have stored them. */
   private readonly unconfirmedPrescriptions = new Map<string, string>()
 
   constructor(private readonly app: MobileApp) {}
 
+  /** Removes a plan after asking the coach for confirmation. Completed work stays in the history. */
   async removeAssignedPlan(assignedPlanId: string): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return

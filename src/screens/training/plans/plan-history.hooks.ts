@@ -140,10 +140,10 @@ function updateFooter(app: MobileApp, plansUi: PlansUiState): void {
 }
 
 /**
- * Finds an element of the plan history again after a request, because a render may have replaced it. Returns
- * null if the user has left the screen.
+ * Finds an element of the plan history on the screen. Call this again after each request, because a render
+ * may have replaced the element. Returns null if the user has left the screen.
  */
-function findHistoryPart(app: MobileApp, plansUi: PlansUiState, hook: string): HTMLElement | null {
-  const part = app.root.querySelector<HTMLElement>(`[${hook}]`)
+function findHistoryPart(app: MobileApp, plansUi: PlansUiState, attribute: string): HTMLElement | null {
+  const part = app.root.querySelector<HTMLElement>(`[${attribute}]`)
   return part && isOnPlansScreen(app, plansUi, part) ? part : null
 }

@@ -190,7 +190,7 @@ export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): 
 
 const UNKNOWN = 'ещё не загружено'
 
-/** True if the day has something to report. Work that was done before a cancellation still counts. */
+/** True if the day has tasks or was cancelled. Work that was done before the cancellation still counts. */
 function hasWork({ completion, status }: ExecutionDaySummary): boolean {
   return completion.totalCount > 0 || status === 'cancelled'
 }

@@ -41,7 +41,7 @@ export function bindPlanSessionEvents(app: MobileApp, scope: ParentNode): void {
   })
 }
 
-/** True if the element is still on the plans screen and this screen still shows the same athlete. */
+/** True if the element is still in the document, and the plans screen still shows the same athlete. */
 export function isOnPlansScreen(app: MobileApp, plansUi: PlansUiState, element: HTMLElement): boolean {
   return element.isConnected && app.state.selectedScreen === 'plans' && app.getPlansUi() === plansUi
 }

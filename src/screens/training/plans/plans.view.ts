@@ -80,8 +80,8 @@ export function renderPlansScreen(
  */
 function listYesterdaysPlansAfterMidnight(state: PlansScreenState, athleteId: string | null): AssignedPlan[] {
   const { selectedDayDate } = state
-  const isLateEvening = isJustPastMidnight() && selectedDayDate === addDays(todayValue(), -1)
-  if (!isLateEvening) return []
+  const isYesterdayStillOpen = isJustPastMidnight() && selectedDayDate === addDays(todayValue(), -1)
+  if (!isYesterdayStillOpen) return []
   return getAssignedPlanHistoryForAthlete(state, athleteId).filter(
     ({ day }) => day.dayDate === selectedDayDate,
   )
@@ -140,7 +140,8 @@ function renderCurrentPlans(
   plansUi: PlansUiState,
 ): Markup {
   const { selectedAthleteId, selectedDayDate } = state
-  // Only the plans of the next week are kept if the storage is full.
+  // If the storage is full, only the plans of the next days are stored. Tells this from the complete plans by
+  // a day that is a week away.
   const areAllDaysLoaded = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>

@@ -29,10 +29,10 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     saveDrafts(diary, session)
   }
   // Keeps the pressed button at its position, because the first draft adds status lines to the blocks above.
-  const onAnswer = (hook: string, answer: (value: string) => void) =>
-    onEach(diary, hook, 'click', button =>
+  const onAnswer = (attribute: string, answer: (value: string) => void) =>
+    onEach(diary, attribute, 'click', button =>
       keepInPlace(button, () => {
-        answer(button.getAttribute(hook) ?? '')
+        answer(button.getAttribute(attribute) ?? '')
         updateAndSave()
       }),
     )
@@ -55,10 +55,10 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     })
   }
 
-  for (const box of findCompletionCheckboxes(session)) {
-    box.addEventListener('change', () => {
-      if (contradictsCompletion(readPressedValues(diary, 'data-diary-completion'), box)) {
-        keepInPlace(box, () => {
+  for (const checkbox of findCompletionCheckboxes(session)) {
+    checkbox.addEventListener('change', () => {
+      if (contradictsCompletion(readPressedValues(diary, 'data-diary-completion'), checkbox)) {
+        keepInPlace(checkbox, () => {
           setPressed(diary, 'data-diary-completion', [])
           updateAndSave()
         })
@@ -89,9 +89,9 @@ function bindSaveButton(save: HTMLElement, place: HTMLElement, session: HTMLElem
   }
 }
 
-function setPressed(diary: HTMLElement, hook: string, pressed: readonly string[]): void {
-  for (const button of diary.querySelectorAll(`[${hook}]`)) {
-    button.setAttribute('aria-pressed', String(pressed.includes(button.getAttribute(hook) ?? '')))
+function setPressed(diary: HTMLElement, attribute: string, pressed: readonly string[]): void {
+  for (const button of diary.querySelectorAll(`[${attribute}]`)) {
+    button.setAttribute('aria-pressed', String(pressed.includes(button.getAttribute(attribute) ?? '')))
   }
 }
 

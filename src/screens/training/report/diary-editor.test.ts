@@ -15,7 +15,7 @@ import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 import { renderAthleteSessionDiaryEditor } from './diary-editor.view'
 import { readAthleteSessionDiaryFromElement } from './diary-reading'
-import { reportSessionValidity } from './report-validity'
+import { validateSessionCard } from './report-validity'
 import { readSessionCard } from './session-card-reading'
 
 const session = sessionOf([blockOf('warm-up'), blockOf('squat')], { id: 'morning', statusRevision: 3 })
@@ -83,10 +83,10 @@ test.each([
   ['missed', [false, false], false],
 ])(
   'the answer "%s" sets the checkboxes to %j, and opens the actual values: %s',
-  (completion, boxes, isOpen) => {
+  (completion, checkboxes, isOpen) => {
     render()
     press(completion)
-    expect(getCheckboxValues()).toEqual(boxes)
+    expect(getCheckboxValues()).toEqual(checkboxes)
     expect(find<HTMLDetailsElement>('form details').open).toBe(isOpen)
     expect(read()?.completion).toBe(completion)
   },
@@ -100,14 +100,14 @@ test.each<[string, string[], boolean[]]>([
     ['completed', 'uncheck'],
     [false, true],
   ],
-])('the answer "partial" restores %s', (_, actions, boxes) => {
+])('the answer "partial" restores %s', (_, actions, checkboxes) => {
   render()
   for (const action of actions) {
     if (action === 'uncheck') find('[name="exerciseCompleted:squat"]').click()
     else press(action)
   }
   press('partial')
-  expect(getCheckboxValues()).toEqual(boxes)
+  expect(getCheckboxValues()).toEqual(checkboxes)
 })
 
 test.each([
@@ -115,13 +115,16 @@ test.each([
   ['completed', ['exerciseCompleted:squat', 'exerciseCompleted:squat'], 'completed'],
   ['missed', ['completed'], 'partial'],
   ['modified', ['completed'], 'modified'],
-])('answer "%s", then a click on the checkboxes %j: the completion is "%s"', (answer, boxes, completion) => {
-  render()
-  press(answer)
-  for (const name of boxes) find(`[name="${name}"]`).click()
-  expect(read()?.completion).toBe(completion)
-  expect(loadFormDraft(scope)?.['completionChosen']).toBe(answer === 'modified')
-})
+])(
+  'answer "%s", then a click on the checkboxes %j: the completion is "%s"',
+  (answer, checkboxes, completion) => {
+    render()
+    press(answer)
+    for (const name of checkboxes) find(`[name="${name}"]`).click()
+    expect(read()?.completion).toBe(completion)
+    expect(loadFormDraft(scope)?.['completionChosen']).toBe(answer === 'modified')
+  },
+)
 
 it('the answer "nothing" removes all other answers about what got in the way, and is restored without them', () => {
   render()
@@ -139,7 +142,7 @@ it('the answer "nothing" removes all other answers about what got in the way, an
 
 it('requires an answer to each question about a pain, and keeps the open ones open after a render', () => {
   const select = (field: string, value: string) => fill(`[data-diary-select=${field}]`, value)
-  const isValid = () => reportSessionValidity(find('[data-execution-session]'))
+  const isValid = () => validateSessionCard(find('[data-execution-session]'))
   const focused = () => (document.activeElement as HTMLElement).dataset['diarySelect']
   render()
   expect(isValid()).toBe(true)
@@ -163,7 +166,7 @@ it('accepts the answers about a pain from a draft of an older app version', () =
   const diary = serializeAthleteSessionDiary({ blockers: ['pain_or_restriction'] })
   saveFormDraft(scope, { diary, completionChosen: true })
   render()
-  expect(reportSessionValidity(find('[data-execution-session]'))).toBe(true)
+  expect(validateSessionCard(find('[data-execution-session]'))).toBe(true)
   expect(find<HTMLSelectElement>('[data-diary-select=body-area]').value).toBe('other')
 })
 

@@ -165,8 +165,8 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
 }
 
 /**
- * Renders the questions about pain. Those that decide how urgent the report is have no default. `openChoices`
- * lists those that are not answered yet: their values in the draft are only defaults.
+ * Renders the questions about pain. `openChoices` contains the required questions that are not answered yet.
+ * The draft contains defaults for them, which are not shown.
  */
 function renderRestriction(diary: AthleteSessionDiary | null, openChoices: readonly string[]): Markup {
   const { bodyArea, side = 'unspecified', change, impact } = diary?.restriction ?? {}
@@ -197,13 +197,13 @@ function renderRestriction(diary: AthleteSessionDiary | null, openChoices: reado
 
 /** Renders a button for each answer. The answers are stored only in `aria-pressed`. */
 function renderChoices(
-  hook: string,
+  attribute: string,
   labels: Record<string, string>,
   pressed: readonly (string | null | undefined)[],
 ): Markup {
   const buttons = Object.entries(labels).map(
     ([value, label]) =>
-      html`<button type="button" aria-pressed="${String(pressed.includes(value))}" ${hook}="${value}">${label}</button>`,
+      html`<button type="button" aria-pressed="${String(pressed.includes(value))}" ${attribute}="${value}">${label}</button>`,
   )
   const { length } = buttons
   return html`<div class="choices ${length === 3 && 'is-three'}${length === 4 && 'is-four'}">${buttons}</div>`

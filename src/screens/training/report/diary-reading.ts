@@ -30,16 +30,16 @@ export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement):
   })
 }
 
-/** Returns null unless the athlete has checked that the RPE is to be reported. */
+/** Returns the selected RPE. Returns null if the checkbox to report it is not checked. */
 export function readDiaryRpe(diary: HTMLElement): number | null {
   const isGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked
   return isGiven ? parseNumber(readControl(diary, '[data-diary-rpe]')) : null
 }
 
 /** Returns the values of the pressed buttons with this data attribute. */
-export function readPressedValues(diary: HTMLElement, hook: string): string[] {
-  const buttons = diary.querySelectorAll(`[${hook}][aria-pressed="true"]`)
-  return [...buttons].map(button => button.getAttribute(hook) ?? '')
+export function readPressedValues(diary: HTMLElement, attribute: string): string[] {
+  const buttons = diary.querySelectorAll(`[${attribute}][aria-pressed="true"]`)
+  return [...buttons].map(button => button.getAttribute(attribute) ?? '')
 }
 
 /** Returns the required questions about pain that are not answered. Empty if the athlete reports no pain. */
@@ -51,8 +51,8 @@ export function findUnansweredPainQuestions(diary: HTMLElement): HTMLSelectEleme
 
 /** Returns the checkboxes with which the athlete marks single blocks and exercises as done. */
 export function findCompletionCheckboxes(sessionElement: HTMLElement): HTMLInputElement[] {
-  const boxes = sessionElement.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')
-  return [...boxes].filter(({ name }) => name === 'completed' || name.startsWith('exerciseCompleted:'))
+  const checkboxes = sessionElement.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')
+  return [...checkboxes].filter(({ name }) => name === 'completed' || name.startsWith('exerciseCompleted:'))
 }
 
 /**
@@ -77,16 +77,16 @@ function readCompletion(diary: HTMLElement): DiaryCompletion | null {
 }
 
 /**
- * Returns the completion for a diary in which this question is not answered. Never returns "missed" or
- * "modified": the athlete must select these.
+ * Derives the completion from the checkboxes, for a diary in which the athlete has not answered how the
+ * session went. Never returns "missed" or "modified": the athlete must select these.
  */
 function inferAthleteDiaryCompletion(sessionElement: HTMLElement): DiaryCompletion {
   return areAllCheckboxesChecked(sessionElement) ? 'completed' : 'partial'
 }
 
 function areAllCheckboxesChecked(sessionElement: HTMLElement): boolean {
-  const boxes = findCompletionCheckboxes(sessionElement)
-  return boxes.length > 0 && boxes.every(box => box.checked)
+  const checkboxes = findCompletionCheckboxes(sessionElement)
+  return checkboxes.length > 0 && checkboxes.every(checkbox => checkbox.checked)
 }
 
 function readDiarySelectValue(diary: HTMLElement, field: string): string {

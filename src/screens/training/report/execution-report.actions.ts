@@ -31,7 +31,7 @@ import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
 import { ReportDrafts } from './report-drafts'
-import { reportSessionValidity } from './report-validity'
+import { validateSessionCard } from './report-validity'
 import { deleteSentDrafts, updateDraftBaseVersions } from './report-version'
 import { readSessionCard } from './session-card-reading'
 import { getSessionReportState, hasReportDraft } from './session-report-state'
@@ -78,7 +78,7 @@ export class ExecutionReportActions {
       if (submitError === NOT_ANSWERED) this.scrollToCompletionQuestion()
       return
     }
-    if (!reportSessionValidity(card)) return letBeSeen(card)
+    if (!validateSessionCard(card)) return letBeSeen(card)
 
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
@@ -122,9 +122,9 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Makes the drafts of these sessions continue from the reports that the server has just accepted. Otherwise
-   * the athlete's own report would look like a newer one from another device. Delete the drafts that were
-   * sent before you call this.
+   * Sets the base version of the drafts to the reports that the server has just accepted. Otherwise the
+   * athlete's own report would look like a newer one from another device. Call this after the sent drafts
+   * were deleted.
    */
   renewDrafts(reports: readonly ExecutionResult[]): void {
     const { state } = this.app
@@ -271,8 +271,8 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Adds all writes to the queue, or none if the storage is full. If only some were queued, `getSubmitError`
-   * would refuse the next attempt.
+   * Queues the writes of a report and ends the operation with a message. If the storage is full, queues none
+   * of them: a part of a report in the queue would block the next attempt.
    */
   private enqueue(
     report: SessionReport,
@@ -294,8 +294,8 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Returns the patch that ends the editing of this report. If there is newer input, the card stays open for
-   * editing. Returns no change if the athlete is already editing another session.
+   * Returns the patch that ends the editing of this report, or lets it continue if there is newer input.
+   * Returns an empty patch if the athlete is already editing another session.
    */
   private buildEditingEndPatch({ sessionKey }: SessionReport, hasNewerInput = false): Partial<AppState> {
     const { executionEditSessionKey: edited } = this.app.state

@@ -70,8 +70,8 @@ export function renderExecutionExerciseRow(
     renderNumberField({
       ...field,
       name: `exercise${field.exercisePart}:${exercise.id}`,
-      value: exerciseResult?.[field.figure],
-      placeholder: exercise[field.target],
+      value: exerciseResult?.[field.valueName],
+      placeholder: exercise[field.targetName],
       isDisabled: isLocked,
     }),
   )
@@ -98,7 +98,7 @@ export function renderExecutionBlockFallbackRow(
 
 export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup {
   const fields = ACTUAL_FIELDS.map(field => {
-    const { blockLabel: label, figure: name } = field
+    const { blockLabel: label, valueName: name } = field
     return renderNumberField({ ...field, name, label, value: result?.[name], isDisabled })
   })
   return html`<div class="fields is-figures has-words">${fields}</div>`

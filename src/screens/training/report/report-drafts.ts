@@ -66,8 +66,8 @@ export class ReportDrafts {
    */
   private hasNewCompletion(): boolean {
     return this.drafts.some(({ content, scope }) => {
-      const typed = getCompletion(serializeDraft(scope))
-      return typed !== undefined && typed !== getCompletion(content)
+      const completion = getCompletion(serializeDraft(scope))
+      return completion !== undefined && completion !== getCompletion(content)
     })
   }
 }

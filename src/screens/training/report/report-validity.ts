@@ -8,7 +8,7 @@ import { findUnansweredPainQuestions } from './diary-reading'
  * Returns true if the report of a session card can be sent. Otherwise focuses the first invalid field and
  * shows its error.
  */
-export function reportSessionValidity(card: HTMLElement): boolean {
+export function validateSessionCard(card: HTMLElement): boolean {
   validateNumberFields(card)
   const start = card.querySelector<HTMLInputElement>('[data-diary-start]')
   const minutes = card.querySelector<HTMLInputElement>('[data-diary-duration]')

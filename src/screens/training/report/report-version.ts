@@ -23,8 +23,8 @@ export function getReportVersion(
 }
 
 /**
- * True if the session has a newer report than the one on which its drafts are based. It can come from another
- * device of the athlete.
+ * True if the session has a newer report than the one on which its drafts are based, and the drafts differ
+ * from it. The report can come from another device of the athlete.
  */
 export function isDraftOutdated(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
   const version = getReportVersion(state, plan, session)

@@ -45,27 +45,27 @@ export function getSessionReportState(
     return result && readReportedDiary(result) ? result : []
   })
   const hasDraft = hasReportDraft(state, plan, session)
-  // The report of a past day is complete even if a block has none. An adaptation may have removed the block,
-  // and adaptations of past days are not known.
+  // On a past day, a report counts as complete even if a block is missing: an adaptation may have removed the
+  // block, and adaptations of past days are not known.
   const isOver = plan.day.dayDate < todayValue() && !hasDraft
-  // The server has the whole report if all blocks contain the same diary. Ignores blocks that the coach has
-  // corrected, because they keep their old diary when the athlete changes the report.
-  const [own, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
-  const isWhole =
+  // The server has the whole report if all blocks contain the same diary. Ignores blocks with a coach's
+  // correction, because the athlete may have kept the correction instead of reporting the block again.
+  const [first, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
+  const isComplete =
     (isOver || reports.length === blockIds.length) &&
-    others.every(({ notes }) => isSameSessionNote(notes, own?.notes ?? ''))
-  const isSaved = reports.length > 0 && isWhole
-  const isPartlySaved = reports.length > 0 && !isWhole
+    others.every(({ notes }) => isSameSessionNote(notes, first?.notes ?? ''))
+  const isSaved = reports.length > 0 && isComplete
+  const isPartlySaved = reports.length > 0 && !isComplete
 
-  const readStatus = (): SessionReportStatus => {
-    const waiting = getQueueStatus(queued)
-    if (waiting) return waiting
+  const getStatus = (): SessionReportStatus => {
+    const queueStatus = getQueueStatus(queued)
+    if (queueStatus) return queueStatus
     if (isPartlySaved) return 'partly-saved'
     // Shows the status of a newer report from another device instead of "draft".
     if (hasDraft && !(isSaved && isDraftOutdated(state, plan, session))) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
-  return { status: readStatus(), queued, isSaved, isPartlySaved }
+  return { status: getStatus(), queued, isSaved, isPartlySaved }
 }
 
 /** True if the session has a draft: input that was not sent. */

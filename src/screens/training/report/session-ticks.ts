@@ -8,38 +8,41 @@ import { clearBoundFormDraft } from '../../../storage/form-draft-binding'
 import { findCompletionCheckboxes, readPressedValues } from './diary-reading'
 
 /**
- * Sets the checkboxes of a session to match its new completion. "partial" restores what the athlete had
- * checked before an earlier answer replaced it. "modified" also opens the fields for the actual values.
+ * Sets the checkboxes of a session to match its new completion. "partial" restores the athlete's own checks
+ * from before another answer changed them. "modified" also opens the fields for the actual values.
  */
 export function applyCompletionToCheckboxes(
   diary: HTMLElement,
   session: HTMLElement,
   completion: string,
 ): void {
-  const boxes = findCompletionCheckboxes(session)
-  if (!areSetByCompletion(diary, boxes)) {
-    diary.dataset['diaryOwnTicks'] = boxes.filter(isChecked).map(getCheckboxId).join('\n')
+  const checkboxes = findCompletionCheckboxes(session)
+  if (!areSetByCompletion(diary, checkboxes)) {
+    diary.dataset['diaryOwnTicks'] = checkboxes.filter(isChecked).map(getCheckboxId).join('\n')
   }
-  const own = diary.dataset['diaryOwnTicks']?.split('\n') ?? []
-  for (const box of boxes) {
-    box.checked = completion === 'partial' ? own.includes(getCheckboxId(box)) : completion !== 'missed'
+  const ownCheckboxIds = diary.dataset['diaryOwnTicks']?.split('\n') ?? []
+  for (const checkbox of checkboxes) {
+    checkbox.checked =
+      completion === 'partial' ? ownCheckboxIds.includes(getCheckboxId(checkbox)) : completion !== 'missed'
   }
   if (completion !== 'modified') return
-  for (const facts of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
-    facts.open = true
+  for (const details of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
+    details.open = true
   }
 }
 
 /**
- * Restores the checkboxes that the completion has set. Call this when the draft of a diary is discarded.
- * Deletes the drafts of blocks that contain no other input.
+ * Undoes the changes that the completion has made to the checkboxes. Deletes the drafts of blocks that
+ * contain no other input. Call this when the draft of a diary is discarded.
  */
 export function undoCompletionOfCheckboxes(diary: HTMLElement, session: HTMLElement): void {
-  const boxes = findCompletionCheckboxes(session)
-  if (!areSetByCompletion(diary, boxes)) return
-  const own = diary.dataset['diaryOwnTicks']
-  for (const box of boxes)
-    box.checked = own ? own.split('\n').includes(getCheckboxId(box)) : box.defaultChecked
+  const checkboxes = findCompletionCheckboxes(session)
+  if (!areSetByCompletion(diary, checkboxes)) return
+  const storedIds = diary.dataset['diaryOwnTicks']
+  for (const checkbox of checkboxes)
+    checkbox.checked = storedIds
+      ? storedIds.split('\n').includes(getCheckboxId(checkbox))
+      : checkbox.defaultChecked
   for (const form of session.querySelectorAll<HTMLFormElement>('[data-execution-form]')) {
     if (isUnchanged(form)) clearBoundFormDraft(form)
     else form.dispatchEvent(new Event('kaldrin-persist-draft'))
@@ -61,9 +64,9 @@ function isUnchanged(form: HTMLFormElement): boolean {
 }
 
 /** True if all checkboxes have the values that the completion has set. */
-function areSetByCompletion(diary: HTMLElement, boxes: readonly HTMLInputElement[]): boolean {
+function areSetByCompletion(diary: HTMLElement, checkboxes: readonly HTMLInputElement[]): boolean {
   const [answer = 'partial'] = readPressedValues(diary, 'data-diary-completion')
-  return answer !== 'partial' && boxes.every(({ checked }) => checked === (answer !== 'missed'))
+  return answer !== 'partial' && checkboxes.every(({ checked }) => checked === (answer !== 'missed'))
 }
 
 function isChecked({ checked }: HTMLInputElement): boolean {

@@ -26,8 +26,8 @@ const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
 
 /**
  * Renders what the adaptation has changed in today's plan because of the athlete's readiness: a summary, and
- * the details after a tap. While newer readiness answers are in the queue, returns null for an adaptation
- * that doesn't reduce the training.
+ * the details after a tap. While newer readiness answers are in the queue, returns null unless the adaptation
+ * reduces or restricts the training.
  */
 export function renderMobileAdaptationCard(
   adaptedPlan: AdaptedPlan | null,

@@ -61,9 +61,10 @@ export function renderAthleteExecutionScreen(
     selectedDate === today &&
     getReadinessEntryForDate(state, athleteId, today) !== null &&
     findPendingReadiness(state, today) !== null
-  const isLateEvening = isJustPastMidnight() && selectedDate === addDays(today, -1)
-  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isLateEvening || currentIds.has(plan.id)
-  const isArchive = (selectedDate < today && !isLateEvening) || (groups.length > 0 && !groups.some(isCurrent))
+  const isYesterdayStillOpen = isJustPastMidnight() && selectedDate === addDays(today, -1)
+  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isYesterdayStillOpen || currentIds.has(plan.id)
+  const isArchive =
+    (selectedDate < today && !isYesterdayStillOpen) || (groups.length > 0 && !groups.some(isCurrent))
   // A past day can still be changed if it contains a refused report or a draft.
   const isUnfinished = groups.some(
     ({ plan }) =>

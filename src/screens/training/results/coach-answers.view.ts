@@ -31,15 +31,15 @@ export function renderAthleteCoachResponsesForSession(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup | null {
-  const answers = getCoachDiaryEntriesForPlan(state, plan.id)
+  const responses = getCoachDiaryEntriesForPlan(state, plan.id)
     .filter(entry => session.blocks.some(({ id }) => entry.assignedBlockIds.includes(id)))
     .flatMap(entry => {
       const response = parseCoachDiaryResponse(entry.notes)
       return response ? { entry, response } : []
     })
     .slice(0, MAX_SHOWN_RESPONSES)
-  if (answers.length === 0) return null
-  return html`<div class="stack" role="group" aria-label="Ответы тренера">${answers.map(
+  if (responses.length === 0) return null
+  return html`<div class="stack" role="group" aria-label="Ответы тренера">${responses.map(
     ({ entry, response }) => renderCoachResponse(state, entry, response),
   )}</div>`
 }

@@ -51,8 +51,8 @@ export class CoachDiaryActions {
     if (error) return app.update({ error, message: null })
 
     const payload = readEntry(form)
-    // Checks the stored data first. It can be newer than the screen, which is not rendered while the coach is
-    // typing.
+    // Looks for a new report of pain in the local data. It can be newer than the screen, which is not
+    // rendered while the coach is typing.
     if (findReportWithUnreadPain(app.state.data, { ...payload })) {
       app.update({ error: REPORT_CHANGED, message: null })
       return app.coachReview.showChangedReport(openReport)
@@ -206,7 +206,7 @@ function serializeResponse(form: HTMLFormElement, message: string): string {
   const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
   const decision = readString(form, 'decision')
   // Stores which pain the coach has read. For most responses, this is the pain that was reported when the
-  // coach began to write. An order to stop contact training refers to the report that is shown now.
+  // coach began to write. A contact stop refers to the report that is shown now.
   const restriction = isContactStop({ decision })
     ? (form.dataset['shownRestriction'] ?? '')
     : readString(form, 'knownVersion')

@@ -16,8 +16,8 @@ import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
 import { renderCoachEntryText } from './coach-answers.view'
 
 /**
- * Renders the values of one plan day and the coach's latest comment on it. `isOpen` if the day has several
- * plans: the summary above shows only their sum.
+ * Renders the values of one plan and the coach's latest comment on it. Set `isOpen` if the day has several
+ * plans, because the summary above shows only the values of the whole day.
  */
 export function renderExecutionDayAnalyticsCard(
   state: HasSnapshot & ReadsState,

@@ -29,6 +29,7 @@ const REPORT_CHANGED =
 export class ExecutionCorrectionActions {
   constructor(private readonly app: MobileApp) {}
 
+  /** Sends the correction of one block. Refuses it if the athlete has changed the report in the meantime. */
   async submitCoachExecutionCorrection(form: HTMLFormElement): Promise<void> {
     const { app } = this
     const { data, isBusy, selectedDayDate, session } = app.state
@@ -123,15 +124,16 @@ export class ExecutionCorrectionActions {
  */
 function isAlreadyCorrected(
   { correctionReason, exercises = [], ...block }: ExecutionCorrectionPayload,
-  present: ExecutionResult,
+  currentReport: ExecutionResult,
 ): boolean {
-  const findRow = (id: string) => getExerciseResult(present, id) ?? undefined
-  const hasReason = present.corrections?.some(noted => noted.correctionReason === correctionReason) ?? false
+  const findRow = (id: string) => getExerciseResult(currentReport, id) ?? undefined
+  const hasReason =
+    currentReport.corrections?.some(correction => correction.correctionReason === correctionReason) ?? false
   return (
     hasReason &&
     (exercises.length > 0
       ? exercises.every(exercise => hasSameValues({ ...exercise }, findRow(exercise.assignedExerciseId)))
-      : hasSameValues(block, present))
+      : hasSameValues(block, currentReport))
   )
 }
 
@@ -162,14 +164,14 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
 type Fact = ActualValues & { completed: boolean }
 
 /**
- * If the coach marks something as not done that the athlete reported as done, removes the athlete's values.
- * Values that the coach has changed stay.
+ * If the coach marks work as not done that the athlete reported as done, removes its values. Keeps all of
+ * them if the coach has changed one.
  */
 function withoutValuesOfUndoneWork<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {
   const isUndone =
     !entered.completed &&
     reported?.completed === true &&
-    ACTUAL_FIELDS.every(({ figure }) => entered[figure] === reported[figure])
+    ACTUAL_FIELDS.every(({ valueName }) => entered[valueName] === reported[valueName])
   if (!isUndone) return entered
-  return { ...entered, ...Object.fromEntries(ACTUAL_FIELDS.map(({ figure }) => [figure, null])) }
+  return { ...entered, ...Object.fromEntries(ACTUAL_FIELDS.map(({ valueName }) => [valueName, null])) }
 }

@@ -91,8 +91,9 @@ export function renderCoachExecutionReviewSummary(
 }
 
 /**
- * Renders the values of a day. Three of them are always visible, and a tap shows the others. `notLoadedText`
- * replaces the details of data that is not loaded yet.
+ * Renders the values of a day. Three of them are always visible, and a tap shows the others. The `<summary>`
+ * also contains hidden ones, so that all values keep their order. `notLoadedText` replaces the details of
+ * data that is not loaded yet.
  */
 function renderFigures(
   dayData: CoachDayData,
@@ -201,7 +202,8 @@ function listDayFigures(
       value: String(readinessEntry?.score ?? '-'),
       detail: describeReadinessOfDay(readinessEntry, isReadinessLoaded, notLoadedText),
       percent: readinessEntry?.score ?? 0,
-      // A reported pain is more serious than a good score.
+      // Doesn't color the score if the athlete has reported a pain, because a green score would look
+      // harmless.
       tone: restrictions.length > 0 ? '' : `readiness-${readinessEntry?.status ?? 'none'}`,
     },
   ]

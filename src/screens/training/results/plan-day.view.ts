@@ -103,7 +103,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
   const { isCancelled, isKnown, plan, status, summary } = day
   const { dayDate, label, sessions } = plan.day
   const isOnlyPlan = getAssignedPlansForDate(state, plan.athleteId, dayDate).length === 1
-  // The day picker and the figures of the day show the same.
+  // Hides what the day picker and the summary of the day already show.
   const repeated = isKnown && isOnlyPlan && 'for-readers'
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')

@@ -39,7 +39,7 @@ export function renderExecutionUnifiedSession(
 ): Markup {
   const { blocks, status } = getSessionExecution(state, plan, session.id)
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
-  const notReported = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
+  const notReported = blocks.filter(execution => execution.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p class="for-readers">${session.blocks.length} строк плана сохраняются как одна сессия</p>

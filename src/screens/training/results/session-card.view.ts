@@ -94,11 +94,11 @@ function renderContent(
 ): Markup {
   const { key, report } = card
   const isRefused = report.status === 'refused'
-  const isWaiting = report.queued.some(({ status }) => status !== 'invalid')
+  const isQueued = report.queued.some(({ status }) => status !== 'invalid')
   // A past session can still be changed if it has a refused report or a draft.
   const isHistorical = card.isHistorical && !isRefused && !hasReportDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
-  const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
+  const isLocked = isHistorical || isQueued || (report.isSaved && !isEdited)
   const { athleteId, day } = plan
   const options = {
     deviceWorkouts: card.deviceWorkouts ?? getDeviceWorkoutsForDate(state, athleteId, day.dayDate),
@@ -111,15 +111,15 @@ function renderContent(
   const isOutdated = report.queued.length === 0 && isDraftOutdated(state, plan, session)
   // If a report was refused but the server has another one, for example from another device, shows that of
   // the server.
-  const isQueueShown = isWaiting || (isRefused && !report.isSaved)
-  const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
+  const isQueueShown = isQueued || (isRefused && !report.isSaved)
+  const shownState = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
   const blocks =
     report.isSaved || (card.isHistorical && isRefused)
       ? listReportedBlocks(state, plan, session, report)
       : session.blocks
-  const { isCorrected, status: outcome } = getSessionExecution(shown, plan, session.id)
+  const { isCorrected, status: outcome } = getSessionExecution(shownState, plan, session.id)
   return html`
-    ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
+    ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
     ${isOutdated && renderOutdatedNote(isLocked)}
     ${report.queued.length > 0 && renderQueuedNote(report)}
     ${report.isPartlySaved && report.queued.length === 0 && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
@@ -127,7 +127,7 @@ function renderContent(
     ${blocks.map(block =>
       renderExecutionBlockForm(
         { block, plan, sessionId: session.id, sessionName: session.name },
-        getExecutionResultForBlock(shown, plan.id, block.id),
+        getExecutionResultForBlock(shownState, plan.id, block.id),
         options,
       ),
     )}
@@ -135,7 +135,7 @@ function renderContent(
     ${renderAthleteCoachResponsesForSession(state, plan, session)}
     ${
       isReportExpected(session, report)
-        ? renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)
+        ? renderAthleteSessionDiaryEditor(shownState, plan, session, isLocked)
         : html`<p class="muted">В этой тренировке нет заданий: отчёт не нужен.</p>`
     }
     ${!isLocked && blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
@@ -167,8 +167,8 @@ function renderOutdatedNote(isLocked: boolean): Markup {
 }
 
 /**
- * Returns the blocks that were reported or have a queued report. Today's adaptation may have removed the
- * others, and adaptations of past days are not known.
+ * Returns the blocks that were reported or have a queued report. Leaves out the others, because the
+ * adaptation of that day may have removed them.
  */
 function listReportedBlocks(
   state: SessionCardState,
