@@ -159,7 +159,8 @@ function findCoachEntryDraftScope(state: State, form: HTMLFormElement): FormDraf
     assignedPlanId: readString(form, 'assignedPlanId'),
     sessionId: readString(form, 'sourceExecutionResultId') || 'day-comment',
   }
-  // Continues a draft that the coach began for an older block report of the same session.
+  // A session has a report for each block. If the coach began the response to another report of this session,
+  // continues that draft.
   const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
   const begunDraft = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
   if (begunDraft && isDeliveredResponse(state, begunDraft)) clearFormDraft(begunDraft)

@@ -122,15 +122,20 @@ it.each([
   expect(card.querySelector('.readiness-advice')?.textContent).toBe(advice)
 })
 
-it('names a cancelled session, and shows the day as cancelled if it has no other session', () => {
-  const evening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })
-  const day = { sessions: [sessionOf([blockOf('strength')])], cancelledSessions: [evening] }
+const cancelledEvening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })
+
+it('names a cancelled session', () => {
+  const day = { sessions: [sessionOf([blockOf('strength')])], cancelledSessions: [cancelledEvening] }
   expect(readText(renderCard({ assignedPlans: [planOf(day)] }))).toMatch(
     /^Сегодня Не выполнено .* выполнение 0\/1 Тренировка отменена: Вечер/,
   )
-  const cancelledDay = renderCard({ assignedPlans: [planOf({ ...day, sessions: [] })] })
-  expect(cancelledDay.querySelector('h3')?.closest('.for-readers')).toBeNull()
-  const text = readText(cancelledDay)
+})
+
+it('shows a day as cancelled if all its sessions are', () => {
+  const day = { sessions: [], cancelledSessions: [cancelledEvening] }
+  const card = renderCard({ assignedPlans: [planOf(day)] })
+  expect(card.querySelector('h3')?.closest('.for-readers')).toBeNull()
+  const text = readText(card)
   expect(text).toMatch(/^Сегодня Тренировка отменена 11/)
   expect(text).not.toContain('Вечер')
 })

@@ -126,7 +126,7 @@ test.each([
   },
 )
 
-it('the answer "nothing" removes all other answers about what got in the way, and is restored without them', () => {
+it('the answer "nothing" replaces all other answers about what got in the way, and returns when none of them is left', () => {
   render()
   press('fatigue')
   press('pain_or_restriction')

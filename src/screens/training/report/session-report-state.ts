@@ -48,8 +48,8 @@ export function getSessionReportState(
   // On a past day, a report counts as complete even if a block is missing: an adaptation may have removed the
   // block, and adaptations of past days are not known.
   const isOver = plan.day.dayDate < todayValue() && !hasDraft
-  // The server has the whole report if all blocks contain the same diary. Ignores blocks with a coach's
-  // correction, because the athlete may have kept the correction instead of reporting the block again.
+  // The server has the whole report if all blocks contain the same diary. Blocks that a coach has corrected
+  // may contain an older one: the athlete can accept a correction instead of reporting the block again.
   const [first, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
   const isComplete =
     (isOver || reports.length === blockIds.length) &&

@@ -16,7 +16,6 @@ const MAX_SHOWN_RESPONSES = 3
 
 type State = Pick<AppState, 'data' | 'isBusy' | 'queue'>
 
-/** Renders the coach's comment on a whole day. */
 export function renderAthleteCoachDayNote(entry: CoachDiaryEntry | null): Markup | null {
   if (!entry) return null
   return html`<aside class="note">

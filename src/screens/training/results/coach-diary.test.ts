@@ -28,7 +28,7 @@ it.each([
   ['an athlete', { athleteId: '' }, 'Выберите спортсмена и день плана.'],
   ['a text', { notes: ' ' }, 'Добавьте текст записи тренера.'],
   ['tasks', { assignedBlockIds: '' }, 'Выберите задания или переключите запись на весь день.'],
-])('sends no answer without %s', async (_missing, fields, error) => {
+])('sends no response without %s', async (_missing, fields, error) => {
   const { app, server } = openSignedInApp(COACH)
   await app.coachDiary.submitCoachDiary(createForm({ ...ANSWER, ...fields }))
   expect(app.state.error).toBe(error)
@@ -46,6 +46,11 @@ it('keeps a response that the coach has begun while the last one was being sent'
   answer.release()
   await sending
   expect(app.state.coachDiaryResponseDraft).toBe(begun)
+})
+
+it('queues a response with its decision and its blocks if the server does not confirm it', async () => {
+  const { app } = openSignedInApp(COACH)
+  await app.coachDiary.submitCoachDiary(createForm(ANSWER))
 
   const [action] = loadQueue()
   expect(action?.body).toMatchObject({
@@ -53,7 +58,11 @@ it('keeps a response that the coach has begun while the last one was being sent'
     assignedBlockIds: ['strength'],
     assignedExerciseIds: [],
   })
-  expect(parseCoachDiaryResponse(String(action?.body['notes']))).toMatchObject(sent)
+  expect(parseCoachDiaryResponse(String(action?.body['notes']))).toMatchObject({
+    sourceExecutionResultId: 'report',
+    decision: 'no_change',
+    message: 'Так держать',
+  })
 })
 
 it('stores an acknowledgement in the answered report and still shows the newest diary of the session', async () => {
