@@ -1,11 +1,11 @@
 import { onTestFinished, vi } from 'vitest'
 
-/** A JSON answer, a status alone, or whatever else a server may do. */
+/** The JSON body of a response, a status code without a body, or a function that responds to the request. */
 type Answer = object | number | ((request: Request) => Response | Promise<Response>)
 
 /**
- * Answers the requests of one test by method and path, query included, and keeps them. What is not listed
- * gets 500.
+ * Replaces `fetch` until the test ends. `answers` has a response for each "METHOD /path?query", all other
+ * requests get status 500. Returns the list of requests, which grows during the test.
  */
 export function answerRequests(answers: Record<string, Answer>): Request[] {
   const requests: Request[] = []
@@ -21,7 +21,7 @@ export function answerRequests(answers: Record<string, Answer>): Request[] {
   return requests
 }
 
-/** For example "GET /execution?scope=all". */
+/** Returns the method and the path below `/api/v1`, for example "GET /execution?scope=all". */
 export function nameRequest({ method, url }: Request): string {
   return `${method} ${url.replace(/^.*\/api\/v1/, '')}`
 }

@@ -3,21 +3,21 @@ import type { ServerApp } from '../server/app'
 import { declineHealthDataConsent, grantHealthDataConsent } from '../src/privacy/health-data-consent'
 import type { MobileUser, UserRole } from '../src/types/session'
 
-/** The first of a role, or the owner of an address. */
+/** The first demo user with this role, or the one with this email address. */
 export type DemoUser = UserRole | `${string}@kaldrin.example`
 
-/** Both answers skip the screen that asks for the consent. */
+/** The athlete's earlier decision. With 'not asked', the application begins with the consent screen. */
 export type HealthConsent = 'granted' | 'declined' | 'not asked'
 
 export interface DemoSession {
   user: MobileUser
   token: string
   cookie: { name: string; value: string }
-  /** What the application finds in the web view's storage. */
+  /** The values in local storage, by key. */
   records: Record<string, unknown>
 }
 
-/** All that a sign-in of an earlier day has left on the phone and on the server. */
+/** Opens a session on the server, and returns what an earlier sign-in would have left on the phone. */
 export function openDemoSession(
   { signIns, openSession }: ServerApp,
   who: DemoUser,

@@ -1,25 +1,28 @@
+/** Runs random schedules: lists of steps, each of which depends only on a seed. */
 import { expect, vi } from 'vitest'
 
-/** `FAULT_SEED=7 FAULT_SCHEDULES=1` runs the one schedule that a failure names. */
+/** `FAULT_SEED=7 FAULT_SCHEDULES=1` runs only schedule 7. Use it with the number in a failure message. */
 export const FIRST_SEED = Number(process.env['FAULT_SEED'] ?? 1)
 export const countSchedules = (usual: number): number => Number(process.env['FAULT_SCHEDULES'] ?? usual)
 
 interface Schedules<Step> {
   createSchedule: (seed: number) => Step[]
   describeStep: (step: Step) => string
-  /** What is wrong after these steps. */
+  /** Runs the steps and returns a message for each fault. */
   run: (steps: readonly Step[]) => Promise<string[]>
 }
 
-/** Fails at the first schedule that goes wrong, and tells the shortest list of its steps that still does. */
+/**
+ * Fails at the first schedule with a fault, and shows only the steps that are needed to reproduce the fault.
+ */
 export async function runSchedules<Step>(count: number, schedules: Schedules<Step>): Promise<void> {
   const { createSchedule, describeStep, run } = schedules
   for (let seed = FIRST_SEED; seed < FIRST_SEED + count; seed += 1) {
     const steps = createSchedule(seed)
     if ((await run(steps)).length === 0) continue
     const shortest = await shorten(steps, run)
-    const complaints = await run(shortest)
-    expect.fail([`Schedule ${seed}:`, ...shortest.map(describeStep), '', ...complaints].join('\n  '))
+    const faults = await run(shortest)
+    expect.fail([`Schedule ${seed}:`, ...shortest.map(describeStep), '', ...faults].join('\n  '))
   }
 }
 
@@ -32,7 +35,7 @@ async function shorten<Step>(steps: readonly Step[], run: Schedules<Step>['run']
   return shortest
 }
 
-/** Throws the same numbers for the same seed. */
+/** Returns random choices that are always the same for the same seed. */
 export function createDice(seed: number) {
   const random = createRandom(seed)
   const below = (limit: number): number => Math.floor(random() * limit)
@@ -40,7 +43,7 @@ export function createDice(seed: number) {
   return { below, oneOf }
 }
 
-/** A small generator of numbers in [0, 1). */
+/** Returns a generator of random numbers from 0 to 1 (excluded). */
 function createRandom(seed: number): () => number {
   let state = seed
   return () => {
@@ -51,7 +54,10 @@ function createRandom(seed: number): () => number {
   }
 }
 
-/** What a dead page would still have done never happens. The clock goes on: clearing alone sets it back to its start. */
+/**
+ * Cancels all fake timers, as if the application had been closed. Restores the fake time, because
+ * `vi.clearAllTimers` sets it back to its start.
+ */
 export function dropTimers(): void {
   const now = Date.now()
   vi.clearAllTimers()

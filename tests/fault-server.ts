@@ -1,7 +1,10 @@
 import { afterAll, beforeAll, vi } from 'vitest'
 import { createServerApp, type ServerApp } from '../server/app'
 
-/** For schedules that last for days: a clock that a test moves on, and one server for all of them. */
+/**
+ * Starts fake timers at `now` and one server for all tests of the file, so that a test can simulate several
+ * days. Returns a function that returns the server.
+ */
 export function useFaultServer(now: number): () => ServerApp {
   let server: ServerApp
   beforeAll(() => {
@@ -9,7 +12,7 @@ export function useFaultServer(now: number): () => ServerApp {
       now,
       toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
     })
-    // The phone tells in the console where it has looked for data.
+    // Hides the log of the health data sync.
     vi.spyOn(console, 'info').mockImplementation(() => {})
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     server = createServerApp({ database: ':memory:' })

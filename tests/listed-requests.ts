@@ -1,8 +1,9 @@
 /**
- * What every server of a team answers. `*` is any one part of a path. Behind it stand the names in the query of a read or
- * in the body of a write, where that is no record of its own; one with a `?` may be missing.
+ * The requests that every server supports. A test fails if the application sends another one. Each line has a
+ * method, a path (`*` is any segment), and the allowed query parameters or body fields (`?` means optional).
+ * `record` allows any body.
  */
-const LISTED = readTable(`
+const LISTED_REQUESTS = readTable(`
 GET /auth/me
 POST /auth/login email password
 POST /auth/logout
@@ -97,14 +98,17 @@ POST /notifications/devices installationId platform token
 DELETE /notifications/devices/*
 `)
 
-/** For a phone whose today is not the server's: some servers tell the adaptation of each day, and none of the above does. */
-const ADAPTATIONS = readTable(`
+/**
+ * The requests for the adapted plan of a certain date, which only some servers support. The application sends
+ * them if the server has another date than the phone.
+ */
+const ADAPTED_PLAN_REQUESTS = readTable(`
 GET /adapted-plan entryDate
 GET /coach/athletes/*/adapted-plan entryDate
 `)
 
 export interface SeenRequest {
-  /** For example `POST /execution`: the method and the path behind the server's address. */
+  /** The method and the path below `/api/v1`, for example `POST /execution`. */
   name: string
   query: URLSearchParams
   headers: Headers
@@ -123,20 +127,22 @@ export async function readRequest(request: Request): Promise<SeenRequest> {
   }
 }
 
-export const isListed = (request: SeenRequest): boolean => LISTED.some(line => isAskedBy(line, request))
+export const isListed = (request: SeenRequest): boolean =>
+  LISTED_REQUESTS.some(line => matchesLine(line, request))
 export const isAdaptationOfDay = (request: SeenRequest): boolean =>
-  ADAPTATIONS.some(line => isAskedBy(line, request))
+  ADAPTED_PLAN_REQUESTS.some(line => matchesLine(line, request))
 
-function isAskedBy([method, path, ...names]: string[], { name, query, body }: SeenRequest): boolean {
+function matchesLine([method, path, ...names]: string[], { name, query, body }: SeenRequest): boolean {
   if (!isNamed(name, `${method} ${path}`)) return false
   const fields = names.includes('record') ? ['record'] : Object.keys(body ?? {})
+  // A query parameter matches by name or by name and value, for example `scope` or `scope=all`.
   const given = [
     ...[...query].map(([key, value]) => [key, `${key}=${value}`]),
     ...fields.map(field => [field]),
   ]
-  const hasPlace = (spellings: string[]) => names.some(known => spellings.includes(known.replace('?', '')))
+  const isAllowed = (spellings: string[]) => names.some(known => spellings.includes(known.replace('?', '')))
   const isGiven = (known: string) => known.endsWith('?') || given.some(spellings => spellings.includes(known))
-  return given.every(hasPlace) && names.every(isGiven)
+  return given.every(isAllowed) && names.every(isGiven)
 }
 
 function readTable(text: string): string[][] {
@@ -146,7 +152,7 @@ function readTable(text: string): string[][] {
     .map(line => line.split(' '))
 }
 
-/** `*` in the wanted name stands for any one part: `GET /athletes/*`. */
+/** True if `name` matches `wanted`, in which `*` is any path segment: `GET /athletes/*`. */
 export function isNamed(name: string, wanted: string): boolean {
   const parts = name.split('/')
   const wantedParts = wanted.split('/')

@@ -7,43 +7,43 @@ import { findChromium } from '../scripts/chromium.js'
 import { createServerApp, type ServerApp } from '../server/app'
 import { type DemoUser, type HealthConsent, openDemoSession } from './demo-session'
 
-/** Each new window would load the pages that suggest addresses, which costs more than the application. */
+/** Turns off Chromium's address suggestions, which take longer to load than the application. */
 const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'
 
 export interface VisitOptions {
   phone?: PhonePlatform
-  /** Who is signed in already; without it the page asks for a sign-in. */
+  /** The user who is signed in at the start. Without it, the application shows the sign-in form. */
   as?: DemoUser
   healthConsent?: HealthConsent
 }
 
-/** The built page behind a local server with data of its own, and Chromium to look at it. */
+/** A local server with its own demo data that serves the built application, and a Chromium to open it. */
 export class LocalSite {
   private constructor(
     private readonly app: ServerApp,
     private readonly server: Server,
     private readonly browser: Browser,
-    private readonly lead: number,
+    private readonly clockOffset: number,
   ) {}
 
-  /** The clock of the server and of its visitors goes on from the moment, if there is one. */
+  /** Starts the server and Chromium. If `moment` is given, the clocks of both begin there. */
   static async start(moment?: Date): Promise<LocalSite> {
     const executablePath = await findChromium()
     if (!executablePath) throw new Error('This needs Chromium: `npm test` installs it')
 
-    const lead = moment ? moment.getTime() - Date.now() : 0
-    const app = createServerApp({ now: () => new Date(Date.now() + lead) })
+    const clockOffset = moment ? moment.getTime() - Date.now() : 0
+    const app = createServerApp({ now: () => new Date(Date.now() + clockOffset) })
     const server = createServer(getRequestListener(app.fetch))
     await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
     return new LocalSite(
       app,
       server,
       await chromium.launch({ executablePath, args: [WITHOUT_SUGGESTIONS] }),
-      lead,
+      clockOffset,
     )
   }
 
-  /** An empty page on a phone's screen, with a profile of its own. */
+  /** Opens an empty tab of the size of a phone. Each tab has its own cookies and local storage. */
   async openTab({ as, healthConsent }: VisitOptions = {}): Promise<Page> {
     const context = await this.browser.newContext({
       baseURL: this.address,
@@ -52,7 +52,7 @@ export class LocalSite {
       locale: 'ru-RU',
     })
     context.setDefaultTimeout(60_000)
-    if (this.lead !== 0) await context.addInitScript(shiftClock, this.lead)
+    if (this.clockOffset !== 0) await context.addInitScript(shiftClock, this.clockOffset)
     if (as) await this.signIn(context, as, healthConsent)
     return context.newPage()
   }
@@ -78,14 +78,17 @@ export class LocalSite {
   }
 }
 
-/** Runs in the page before the application; a function in a property would bring the names of a compiler along. */
-function shiftClock(lead: number): void {
+/**
+ * Moves the clock of the tab by `clockOffset` milliseconds. Chromium gets the source of this function, so it
+ * must not use anything from outside, such as the helpers that a compiler adds to a function in a property.
+ */
+function shiftClock(clockOffset: number): void {
   window.Date = new Proxy(Date, {
     construct(Real, parts) {
-      return Reflect.construct(Real, parts.length > 0 ? parts : [Real.now() + lead])
+      return Reflect.construct(Real, parts.length > 0 ? parts : [Real.now() + clockOffset])
     },
     get(Real, name) {
-      return name === 'now' ? () => Real.now() + lead : Reflect.get(Real, name)
+      return name === 'now' ? () => Real.now() + clockOffset : Reflect.get(Real, name)
     },
   })
 }

@@ -1,6 +1,6 @@
 import type { NutritionOrderVersion } from '../src/types/nutrition'
 
-/** A coach's menu of one dish, with everything confirmed. */
+/** Creates an order version with one dish. The coach has confirmed everything. */
 export function createOrderVersion(change: Partial<NutritionOrderVersion> = {}): NutritionOrderVersion {
   const dish = {
     id: 'dish',

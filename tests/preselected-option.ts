@@ -1,18 +1,21 @@
 import { HTMLOptionElement, HTMLSelectElement, PropertySymbol } from 'happy-dom'
 
-const list = HTMLSelectElement.prototype
-const update = list[PropertySymbol.updateSelectedness]
+const selectPrototype = HTMLSelectElement.prototype
+const updateOriginal = selectPrototype[PropertySymbol.updateSelectedness]
 
 /**
- * A list begins with its first option; one that the markup preselects comes later and takes its place. The test DOM
- * counts wrong there and takes the second.
+ * Fixes happy-dom for a `<select>` with a preselected option: without it, happy-dom selects the second
+ * option, wherever the preselected one is.
  */
-list[PropertySymbol.updateSelectedness] = function (chosen) {
+selectPrototype[PropertySymbol.updateSelectedness] = function (selectedOption) {
   const selected = [...this.querySelectorAll('option')].filter(option => option.selected)
-  update.call(this, chosen ?? (this.multiple ? undefined : selected.at(-1)))
+  updateOriginal.call(this, selectedOption ?? (this.multiple ? undefined : selected.at(-1)))
 }
 
-/** The test DOM does not know it: every list that begins with another option than its first would pass for changed. */
+/**
+ * Adds `defaultSelected`, which happy-dom lacks. The application uses it to find out if the user has changed
+ * a `<select>`.
+ */
 Object.defineProperty(HTMLOptionElement.prototype, 'defaultSelected', {
   get(this: HTMLOptionElement) {
     return this.hasAttribute('selected')

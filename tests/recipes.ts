@@ -6,7 +6,10 @@ import type {
   NutritionRecipeVersion,
 } from '../src/types/nutrition-recipe'
 
-/** A verified recipe whose source proves all that it says. */
+/**
+ * Creates records of a verified recipe, for which the canteen has proof of the ingredients, allergens and
+ * nutrients.
+ */
 
 const CHECKED_AT = '2026-03-01T08:00:00.000Z'
 

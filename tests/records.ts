@@ -20,7 +20,7 @@ import type {
   PrescriptionTargets,
 } from '../src/types/training'
 
-/** Records with nothing in them but what a test is about. */
+/** Creates records with empty default values, so that a test names only the fields that matter to it. */
 
 const NO_TARGETS: PrescriptionTargets = {
   targetSets: null,
@@ -38,7 +38,7 @@ const NO_FIGURES: ActualValues = {
   rpe: null,
 }
 
-/** The answers of somebody who is well. */
+/** The readiness answers of an athlete who feels well. */
 export const GOOD_MORNING = {
   sleepHours: 8,
   sleepQuality: 4,
@@ -57,13 +57,16 @@ export function stateOf(data: Partial<MobileDataSnapshot> = {}): HasSnapshot {
   return { data: { ...createEmptySnapshot(), ...data } }
 }
 
-/** The team, and this athlete's day, have been read on that very day. */
+/** Returns the timestamps that mark the team and the athlete's day as loaded at 07:00 on the same date. */
 export function readDay(date: string, athleteId = 'athlete'): Record<string, string> {
   const keys = DAY_DATA_KINDS.map(part => getCoverageKey(athleteId, part, part === 'plans' ? 'active' : date))
   return Object.fromEntries([TEAM_KEY, ...keys].map(key => [key, `${date}T07:00:00`]))
 }
 
-/** The plan "plan" of the athlete "athlete"; each block is a session of its own. */
+/**
+ * Creates the plan "plan" of the athlete "athlete". A list of blocks becomes a list of sessions with one
+ * block each.
+ */
 export function planOf(
   content: AssignedBlock[] | Partial<AssignedPlanDay>,
   fields: Partial<AssignedPlan> = {},
@@ -80,7 +83,7 @@ export function planOf(
   }
 }
 
-/** An empty day of the athlete "anna", for tests that hold several plans. */
+/** Creates a plan of the athlete "anna" without sessions, for tests with several plans. */
 export function makePlan(id: string, dayDate: string, fields: Partial<AssignedPlan> = {}): AssignedPlan {
   return planOf({ dayDate }, { id, athleteId: 'anna', templateName: '', ...fields })
 }
@@ -98,7 +101,7 @@ export function exerciseOf(id: string, fields: Partial<AssignedExercise> = {}): 
   return { id, name: id, orderIndex: 0, notes: '', ...NO_TARGETS, ...fields }
 }
 
-/** The report of a block of the plan "plan". */
+/** Creates a report of a block of the plan "plan". */
 export function resultOf(assignedBlockId: string, fields: Partial<ExecutionResult> = {}): ExecutionResult {
   return {
     id: `result of ${assignedBlockId}`,
@@ -137,7 +140,7 @@ export function exerciseResultOf(
   }
 }
 
-/** What a coach says of blocks of the plan "plan". */
+/** Creates a coach entry about blocks of the plan "plan". */
 export function diaryEntryOf(
   notes: string,
   assignedBlockIds: string[],
@@ -158,7 +161,7 @@ export function diaryEntryOf(
   }
 }
 
-/** A workout of the plan's day, tied to a whole block or to one exercise of it. */
+/** Creates a link between a workout and a block, or one exercise of the block. */
 export function linkOf(assignedBlockId: string, assignedExerciseId: string | null = null): DeviceWorkoutLink {
   return {
     id: `link of ${assignedBlockId} ${assignedExerciseId}`,
@@ -189,7 +192,7 @@ export function makeSummary(fields: Partial<DeviceHealthDailySummary> = {}): Dev
   }
 }
 
-/** An hour's run at ten in the morning. */
+/** Creates a run from 10:00 to 11:00 UTC. */
 export function makeWorkout(fields: Partial<DeviceWorkout> = {}): DeviceWorkout {
   const { entryDate = '2025-03-10', id = 'run' } = fields
   return {

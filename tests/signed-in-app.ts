@@ -23,7 +23,9 @@ export const ATHLETE: MobileUser = {
   athleteId: 'anna',
 }
 
-/** What the server has, by path; whatever else is asked for fails with 500. The test may change it. */
+/**
+ * The response bodies of the server by path. Other paths get status 500. A test may change them at any time.
+ */
 export type ServerRecords = Record<string, object>
 
 export interface SignedInApp {
@@ -32,7 +34,10 @@ export interface SignedInApp {
   records: ServerRecords
 }
 
-/** The application on the test's own page, for a user who is signed in and a server that holds a few records. */
+/**
+ * Starts the application on the test's own DOM for a signed-in user, with a server that has only a few
+ * records.
+ */
 export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {}): SignedInApp {
   localStorage.clear()
   document.body.innerHTML = '<div id="app"></div>'
@@ -52,19 +57,19 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
   const root = document.querySelector('#app') as HTMLElement
   const connection = createMobileConnectionState(true)
   const app = new MobileApp(root, createAppState({ ...loadStoredState(), connection, session }))
-  // What waits for a pause in the typing, or for a message to be read, would find no page any more.
+  // Stops timers that would run after the test, when the DOM is gone.
   onTestFinished(() => {
     app.nutrition.draftStore.cancelNutritionDraftPersistence()
     app.state.message = null
     app.statusLines.beginStay()
-    // Operations that still run send no further requests.
+    // Makes operations that still run stop before their next request.
     app.sessionGeneration += 1
   })
   app.update({ selectedScreen: 'dashboard', ...state })
   return { app, server, records }
 }
 
-/** Lets every answer that is not held back arrive and be worked in. */
+/** Waits until the application has processed all responses, except those that the test holds back. */
 export async function settle(server: ServerLine): Promise<void> {
   for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
     await new Promise(resolve => setImmediate(resolve))

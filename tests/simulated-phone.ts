@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../phone/phone'
 
-/** Puts a phone around the test's own page, until the test ends. */
+/** Makes the plugins of a simulated phone available on the test's own DOM until the test ends. */
 export function openPhone(platform: PhonePlatform): SimulatedPhone {
   const phone = new SimulatedPhone(platform, localStorage)
   const page: { Capacitor?: object } = {}

@@ -1,7 +1,7 @@
 import { createServerApp } from '../server/app'
 import type { NutritionDay } from '../src/types/nutrition'
 
-/** A server with the demo team, and a menu for a day of which its kitchen knows nothing yet. */
+/** A server with the demo team, and a menu for a date on which the canteen has no orders yet. */
 
 export const DAY = '2026-04-01'
 
@@ -44,7 +44,7 @@ export class TeamAtTable {
   now = new Date('2026-03-11T12:00:00')
   readonly #server = createServerApp({ now: () => this.now })
 
-  /** With a body it is a POST. */
+  /** Sends a request as the demo user `user-LOGIN`: a POST if there is a body, otherwise a GET. */
   ask(login: string, path: string, body?: object, key?: string) {
     const signIn = this.#server.signIns.find(({ user }) => user.id === `user-${login}`)
     if (!signIn) throw new Error(`The demo team has no ${login}`)
@@ -52,7 +52,7 @@ export class TeamAtTable {
   }
 
   async askWith(sessionToken: string | null, path: string, body?: object, key?: string) {
-    const answer = await this.#server.fetch(
+    const response = await this.#server.fetch(
       new Request(`http://localhost/api/v1/nutrition/${path}`, {
         method: body ? 'POST' : 'GET',
         headers: {
@@ -63,7 +63,7 @@ export class TeamAtTable {
         ...(body && { body: JSON.stringify(body) }),
       }),
     )
-    return { status: answer.status, body: await answer.json() }
+    return { status: response.status, body: await response.json() }
   }
 
   async readDay<Role extends NutritionDay['role']>(
@@ -79,7 +79,7 @@ export class TeamAtTable {
     return (await this.ask('trener', 'orders', order)).body.order.id
   }
 
-  /** Saves a menu as the order's next version and sends it to the kitchen. */
+  /** Saves a menu as the next version of the order and sends it to the canteen. */
   async sendMenu(orderId: string, expectedVersion: number, menu: object = MENU): Promise<void> {
     await this.ask('trener', `orders/${orderId}/versions`, { ...menu, expectedVersion })
     await this.ask('trener', `orders/${orderId}/send`, { expectedVersion: expectedVersion + 1 })

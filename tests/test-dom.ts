@@ -1,2 +1,2 @@
-/** Only a test that draws a page has a DOM, and only then is there something to put right. */
+/** Applies the fixes for happy-dom, in tests that use it. */
 if ('document' in globalThis) await import('./preselected-option')

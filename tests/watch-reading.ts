@@ -4,7 +4,7 @@ import type {
 } from '../src/integrations/direct-watch/packet-record'
 import type { DirectWatchProbeResult } from '../src/integrations/direct-watch/result-records'
 
-/** What a linked watch hands over, with nothing in it but what a test is about. */
+/** Creates the result of reading a linked watch. The constants identify the types of its files. */
 
 export const DAILY_SUMMARY = { type: 0, subtype: 0, detailType: 1 }
 export const DAY_DETAILS = { type: 0, subtype: 0, detailType: 0 }
@@ -13,7 +13,7 @@ export const RUN_SUMMARY = { type: 1, subtype: 1, detailType: 1 }
 export const RUN_DETAILS = { type: 1, subtype: 1, detailType: 0 }
 export const FREESTYLE_DETAILS = { type: 1, subtype: 8, detailType: 0, version: 3 }
 
-/** A file that arrived whole. */
+/** Creates a file that was received completely. */
 export function makeWatchFile(
   file: DirectWatchActivityFile,
   content: DirectWatchDecryptedPacket = {},

@@ -106,8 +106,8 @@ function signIn(server: ServerApp, role: Role) {
 }
 
 /**
- * A Sunday that the athlete has reported, of which the coach comments on one session and calls off the other; then a
- * tired morning, for which today's plan is adapted. Gives a block of each session.
+ * A Sunday that the athlete has reported, of which the coach comments on one session and calls off the other;
+ * then a tired morning, for which today's plan is adapted. Gives a block of each session.
  */
 async function spendTwoDays(server: ServerApp): Promise<{ athleteId: string; blockIds: string[] }> {
   const athlete = signIn(server, 'athlete')

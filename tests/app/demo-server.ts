@@ -12,7 +12,7 @@ declare module 'vitest' {
   }
 }
 
-/** Once for a whole run: a folder for the demo teams, gone when the run is over. */
+/** Creates a folder for the demo databases before all tests, and deletes it after them. */
 export default function setup(project: TestProject): () => void {
   const folder = mkdtempSync(join(tmpdir(), 'kaldrin-'))
   project.provide('demoFolder', folder)
@@ -20,16 +20,16 @@ export default function setup(project: TestProject): () => void {
 }
 
 /**
- * A server with a demo team of its own, on the clock of the test, in the phone's zone unless another is named. A season
- * takes long to make, so each starting time has one that all tests copy.
+ * Starts a server with its own copy of the demo data for the current time of the test's clock. Creating these
+ * data takes long, so tests that start at the same time copy the same database file.
  */
 export function openDemoServer(zone = process.env['TZ']): ServerApp {
   const folder = inject('demoFolder')
-  const season = join(folder, `${Date.now()} ${zone?.replace('/', ' ')}.db`)
+  const template = join(folder, `${Date.now()} ${zone?.replace('/', ' ')}.db`)
   const now = zone === process.env['TZ'] ? () => new Date() : createClock(zone)
-  if (!existsSync(season)) makeSeason(season, now)
+  if (!existsSync(template)) createTemplate(template, now)
   const database = join(folder, `${randomUUID()}.db`)
-  copyFileSync(season, database)
+  copyFileSync(template, database)
   const server = createServerApp({ database, now })
   return {
     ...server,
@@ -40,14 +40,17 @@ export function openDemoServer(zone = process.env['TZ']): ServerApp {
   }
 }
 
-/** Another test file may make the same season at the same time: the finished file appears at once. */
-function makeSeason(season: string, now: () => Date): void {
-  const draft = `${season}.${randomUUID()}`
+/**
+ * Creates the file under another name first, because other test files may need the same template at the same
+ * time.
+ */
+function createTemplate(template: string, now: () => Date): void {
+  const draft = `${template}.${randomUUID()}`
   createServerApp({ database: draft, now }).close()
-  renameSync(draft, season)
+  renameSync(draft, template)
 }
 
-/** The present, with the calendar day of another zone than the phone's. */
+/** Returns a clock with the calendar date of another time zone. The hours stay those of the phone. */
 function createClock(timeZone: string | undefined): () => Date {
   const format = new Intl.DateTimeFormat('en-CA', { timeZone })
   return () => {

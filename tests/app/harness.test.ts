@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest'
 import { startApp } from './harness'
 
-test.for(['coach', 'athlete', 'canteen'] as const)('opens for a signed-in %s', async role => {
-  const app = await startApp({ as: role, phone: 'android' })
+test.for(['coach', 'athlete', 'canteen'] as const)(
+  'shows a signed-in %s the tabs and their name',
+  async role => {
+    const app = await startApp({ as: role, phone: 'android' })
 
-  expect(app.has('.bottom-nav')).toBe(true)
-  expect(app.server.seen('GET /auth/me')[0]?.headers.get('Authorization')).toMatch(/^Bearer ./)
-  expect(app.text()).toContain(app.user?.fullName)
-})
+    expect(app.has('.bottom-nav')).toBe(true)
+    expect(app.server.seen('GET /auth/me')[0]?.headers.get('Authorization')).toMatch(/^Bearer ./)
+    expect(app.text()).toContain(app.user?.fullName)
+  },
+)
 
-test('goes on at the same hour when the page is opened again', async () => {
+test('does not set the clock back when the application is closed and opened again', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.wait(60_000)
   const before = Date.now()

@@ -13,23 +13,26 @@ const WEDNESDAY_MORNING = '2026-03-11T08:00:00'
 const SECOND = 1000
 
 export interface StartOptions {
-  /** Who is signed in already; without it the application asks for a sign-in. */
+  /** The user who is signed in at the start. Without it, the application shows the sign-in form. */
   as?: DemoUser
   healthConsent?: HealthConsent
-  /** The phone that holds the page; a plain browser without it. */
+  /** The simulated phone. Without it, the application runs in a plain browser. */
   phone?: PhonePlatform
-  /** The phone's date and time, without an offset. */
+  /** The phone's local date and time, without an offset. Default: 08:00 on Wednesday, 2026-03-11. */
   now?: string
-  /** Where the server stands; the phone is where the test's own `TZ` is. */
+  /** The time zone of the server. That of the phone is the `TZ` of the test. */
   serverZone?: string
-  /** The server also answers what no list of its requests holds: how the plan of a certain day was adapted. */
+  /** The server also responds to requests for the adapted plan of a certain date. Only with `serverZone`. */
   adaptsEveryDay?: boolean
-  /** Records that the application finds in its storage. */
+  /** Values that are in local storage at the start, by key. */
   stored?: Record<string, unknown>
   isOffline?: boolean
 }
 
-/** Starts the real application on a DOM, with the real server behind a line that a test can disturb. */
+/**
+ * Starts the application on a DOM, with the local server. A test disturbs the connection through
+ * `app.server`.
+ */
 export async function startApp(options: StartOptions = {}): Promise<TestApp> {
   vi.useFakeTimers({
     now: new Date(options.now ?? WEDNESDAY_MORNING),
@@ -48,9 +51,11 @@ export class TestApp {
   readonly server: ServerLine
   storage = new WebStorage()
   readonly phone: SimulatedPhone | null
-  /** Who was signed in at the start. */
+  /** The user who was signed in at the start. */
   readonly user: MobileUser | null
-  /** Writes and reads on another device, whose network always works. */
+  /**
+   * Sends a request from another device of a user, even if the phone is offline. Throws on an error status.
+   */
   readonly elsewhere: (as: DemoUser, request: string, body?: object) => Promise<unknown>
   readonly #openSession: (as: DemoUser) => DemoSession
   readonly #phones = new Map<DemoUser, Pick<TestApp, 'storage'> & Pick<ServerLine, 'cookie'>>()
@@ -74,23 +79,23 @@ export class TestApp {
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
     const session = options.as ? openDemoSession(server, options.as, options.healthConsent) : null
     this.user = session?.user ?? null
-    if (session) this.#resume(session)
-    this.#store(options.stored ?? {})
+    if (session) this.#restoreSession(session)
+    this.#storeValues(options.stored ?? {})
   }
 
-  #resume({ cookie, token, records }: DemoSession): void {
+  #restoreSession({ cookie, token, records }: DemoSession): void {
     this.server.cookie = `${cookie.name}=${cookie.value}`
     this.phone?.secureStorage.set({ key: 'session-token', value: token })
-    this.#store(records)
+    this.#storeValues(records)
   }
 
-  #store(records: Record<string, unknown>): void {
+  #storeValues(records: Record<string, unknown>): void {
     for (const [key, record] of Object.entries(records)) {
       this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
     }
   }
 
-  /** Loads the page; after `close` the same person opens the application again. */
+  /** Starts the application. After `close`, it finds the same local storage and session. */
   async open(): Promise<void> {
     this.#page = new Page(ADDRESS, {
       localStorage: this.storage,
@@ -107,6 +112,7 @@ export class TestApp {
     await this.wait(SECOND / 10)
   }
 
+  /** Ends the application without warning, as a phone does. Nothing that it had scheduled runs any more. */
   async close(): Promise<void> {
     dropTimers()
     this.phone?.disconnect()
@@ -114,19 +120,21 @@ export class TestApp {
     this.#page = null
   }
 
-  /** Somebody of the team opens the application on a phone of their own, as they have left it. */
+  /**
+   * Closes the application and opens it on the phone of another user, with the local storage of that phone.
+   */
   async pickUpPhoneOf(as: DemoUser, now?: string): Promise<void> {
     await this.close()
     if (now) vi.setSystemTime(now)
     const phone = this.#phones.get(as)
     this.storage = phone?.storage ?? new WebStorage()
     if (phone) this.server.cookie = phone.cookie
-    else this.#resume(this.#openSession(as))
+    else this.#restoreSession(this.#openSession(as))
     this.#phones.set(as, { storage: this.storage, cookie: this.server.cookie })
     await this.open()
   }
 
-  /** Presses an element as a finger does, and waits until the application has come to rest. */
+  /** Taps an element and waits until all responses have arrived. Throws if the element is disabled. */
   async press(selector: string): Promise<void> {
     const element = this.find(selector)
     if (element.matches(':disabled')) throw new Error(`${selector} is disabled`)
@@ -136,7 +144,7 @@ export class TestApp {
     await this.settled()
   }
 
-  /** Types into a field, or chooses an option, and leaves it. */
+  /** Focuses a field, sets its value, and leaves the field. */
   async fill(selector: string, value: string): Promise<void> {
     const field = this.find<HTMLInputElement>(selector)
     field.focus()
@@ -157,12 +165,12 @@ export class TestApp {
     return document.querySelector(selector) !== null
   }
 
-  /** What a reader sees, with every run of spaces as one. */
+  /** Returns the text of the first matching element with single spaces, or '' if there is none. */
   text(selector = '#app'): string {
     return (document.querySelector(selector)?.textContent ?? '').replace(/\s+/g, ' ').trim()
   }
 
-  /** A record that the application has stored, or null. */
+  /** Returns the parsed value from local storage, or null. */
   stored<Record = unknown>(key: string): Record | null {
     const text = this.storage.getItem(key)
     return text === null ? null : JSON.parse(text)
@@ -180,7 +188,9 @@ export class TestApp {
     await this.settled()
   }
 
-  /** Lets time pass, second by second, so that no request outlives its time limit while it is answered. */
+  /**
+   * Moves the clock on in steps of a second, so that no request times out while the server is processing it.
+   */
   async wait(milliseconds: number): Promise<void> {
     for (let left = milliseconds; left > 0; left -= SECOND) {
       await vi.advanceTimersByTimeAsync(Math.min(left, SECOND))
@@ -188,7 +198,7 @@ export class TestApp {
     }
   }
 
-  /** Waits until every answer on its way has arrived and been worked in. */
+  /** Waits until the application has processed all responses, except those that the test holds back. */
   async settled(): Promise<void> {
     for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
       await new Promise(resolve => setImmediate(resolve))

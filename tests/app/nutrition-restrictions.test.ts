@@ -3,7 +3,10 @@ import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
 import { MENU } from '../team-at-table'
 import { startApp, type TestApp } from './harness'
 
-/** Timur cannot have fish. He ate on Monday, at another kitchen; today is Wednesday, and his first menu here begins. */
+/**
+ * Timur cannot have fish. He ate on Monday, at another kitchen; today is Wednesday, and his first menu here
+ * begins.
+ */
 const MONDAY = '2026-03-09'
 const WEDNESDAY = '2026-03-11'
 const SATURDAY = '2026-03-14'

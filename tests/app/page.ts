@@ -2,7 +2,7 @@ import { Window } from 'happy-dom'
 import { populateGlobal } from 'vitest/runtime'
 import '../preselected-option'
 
-/** One load of the page: a DOM of its own in the place of the globals, until it is closed. */
+/** A new DOM for one start of the application. Its objects replace the global ones until `close`. */
 export class Page {
   readonly #window: Window
   readonly #globals: ReturnType<typeof populateGlobal>

@@ -1,38 +1,47 @@
 import { isAdaptationOfDay, isListed, isNamed, readRequest, type SeenRequest } from '../listed-requests'
 
-type Answering = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
+type Treatment = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
 
 export interface HeldAnswer {
-  /** Lets the answer go; the page sees it after the next `settled`. */
+  /** Lets the response arrive. Wait for `settled` before you check what the application does with it. */
   release(): void
 }
 
 /**
- * The line between the page and the server: it can lose, refuse or hold back a single answer.
- * A request is named by its method and path, with `*` for any one part: `GET /athletes/*`.
+ * The connection between the application and the server. `hold`, `refuse`, `answer`, `lose` and `stall` each
+ * affect the next request that matches `name`: method and path, with `*` for any path segment, for example
+ * `GET /athletes/*`.
  */
 export class ServerLine {
   readonly requests: SeenRequest[] = []
-  /** What the page has asked beyond that which every server answers. */
+  /**
+   * Requests that are missing in `tests/listed-requests.ts`. They get status 400, and `startApp` fails the
+   * test.
+   */
   readonly unlisted: SeenRequest[] = []
-  /** What becomes of the one question beyond that has its reason, as `isAdaptationOfDay` says. */
+  /**
+   * What happens to a request for the adapted plan of a certain date. 'is not asked': it counts as unlisted.
+   */
   adaptationOfDay: 'is not asked' | 'is refused' | 'is told' = 'is not asked'
   isConnected = true
-  /** What the server has asked the page to send along. */
+  /** The session cookie. */
   cookie = ''
-  /** The page waits for these answers; held ones are not among them. */
+  /** Requests whose response has not arrived yet, except those that the test holds back. */
   readonly underWay = new Set<SeenRequest>()
-  readonly #exceptions: { name: string; treat: Answering }[] = []
+  readonly #treatments: { name: string; treat: Treatment }[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
 
-  /** The server does its work at once, or refuses to; the page learns of it when the answer is released. */
+  /**
+   * The server processes the request at once, but the response arrives only after `release`. With `refusal`,
+   * the server doesn't get the request, and the response has this error status.
+   */
   hold(name: string, refusal?: number): HeldAnswer {
     let release = () => {}
     const released = new Promise<void>(resolve => {
       release = resolve
     })
-    this.#exceptNext(name, async (answer, request) => {
+    this.#treatNext(name, async (answer, request) => {
       const response = refusal ? new Response(null, { status: refusal }) : await answer()
       this.underWay.delete(request)
       await released
@@ -41,38 +50,41 @@ export class ServerLine {
     return { release }
   }
 
-  /** The request never reaches the server's rules. */
+  /** The request gets an error status. It doesn't reach the server. */
   refuse(name: string, status: number, message = ''): void {
     this.answer(name, message ? { message } : null, status)
   }
 
-  /** Answers in the server's place, also for a service that the application asks elsewhere. */
+  /**
+   * The request gets this response. It doesn't reach the server. Also works for another service, by its full
+   * URL.
+   */
   answer(name: string, body: unknown, status = 200): void {
-    this.#exceptNext(name, async () => new Response(body === null ? null : JSON.stringify(body), { status }))
+    this.#treatNext(name, async () => new Response(body === null ? null : JSON.stringify(body), { status }))
   }
 
-  /** The server does its work and the connection breaks before the page hears of it. */
+  /** The server processes the request, but the connection breaks before the response arrives. */
   lose(name: string): void {
-    this.#exceptNext(name, async answer => {
+    this.#treatNext(name, async answer => {
       await answer()
       throw new TypeError('Failed to fetch')
     })
   }
 
-  /** The server does its work and begins its response, but the body of the response never ends. */
+  /** The server processes the request and begins its response, but the body of the response never ends. */
   stall(name: string): void {
-    this.#exceptNext(name, async answer => {
+    this.#treatNext(name, async answer => {
       await answer()
       return new Response(new ReadableStream())
     })
   }
 
-  /** Every request of this name so far. */
+  /** Returns all matching requests so far. */
   seen(name: string): SeenRequest[] {
     return this.requests.filter(request => isNamed(request.name, name))
   }
 
-  /** What the page calls as `fetch`. */
+  /** Replaces the `fetch` of the application. */
   readonly fetch = async (input: RequestInfo | URL, init?: RequestInit): Promise<Response> => {
     const request = new Request(input, init)
     request.signal.throwIfAborted()
@@ -80,23 +92,23 @@ export class ServerLine {
 
     const seen = await readRequest(request)
     this.requests.push(seen)
-    if (!this.#isAnswered(seen)) return new Response(null, { status: 400 })
-    const index = this.#exceptions.findIndex(exception => isNamed(seen.name, exception.name))
-    const [exception] = index < 0 ? [] : this.#exceptions.splice(index, 1)
+    if (!this.#isSupported(seen)) return new Response(null, { status: 400 })
+    const index = this.#treatments.findIndex(treatment => isNamed(seen.name, treatment.name))
+    const [treatment] = index < 0 ? [] : this.#treatments.splice(index, 1)
 
-    const answer = () => this.#ask(request, init)
+    const answer = () => this.#forward(request, init)
     this.underWay.add(seen)
     try {
-      const response = exception ? exception.treat(answer, seen) : answer()
+      const response = treatment ? treatment.treat(answer, seen) : answer()
       return await Promise.race([response, failWhenAborted(request.signal)])
     } finally {
       this.underWay.delete(seen)
     }
   }
 
-  #isAnswered(request: SeenRequest): boolean {
-    const isElsewhere = !request.name.includes(' /')
-    if (isElsewhere || isListed(request)) return true
+  #isSupported(request: SeenRequest): boolean {
+    const isOtherService = !request.name.includes(' /')
+    if (isOtherService || isListed(request)) return true
     if (isAdaptationOfDay(request) && this.adaptationOfDay !== 'is not asked') {
       return this.adaptationOfDay === 'is told'
     }
@@ -104,11 +116,11 @@ export class ServerLine {
     return false
   }
 
-  #exceptNext(name: string, treat: Answering): void {
-    this.#exceptions.push({ name, treat })
+  #treatNext(name: string, treat: Treatment): void {
+    this.#treatments.push({ name, treat })
   }
 
-  async #ask(request: Request, init?: RequestInit): Promise<Response> {
+  async #forward(request: Request, init?: RequestInit): Promise<Response> {
     if (new URL(request.url).origin !== location.origin) throw new TypeError('Failed to fetch')
     const headers = new Headers(init?.headers)
     headers.set('Origin', location.origin)

@@ -1,12 +1,12 @@
-/** A web view's storage that can be full. It outlives the page, so that the application finds its records. */
+/** A local storage that can be full. Its values stay when the application is closed. */
 export class WebStorage implements Storage {
   isFull = false
-  /** For so many characters in all. */
+  /** The maximum size of all values together, in characters. */
   room = Number.POSITIVE_INFINITY
   readonly #records = new Map<string, string>();
   [name: string]: unknown
 
-  /** In characters. */
+  /** The size of all values together, in characters. */
   get size(): number {
     return [...this.#records.values()].reduce((sum, text) => sum + text.length, 0)
   }
@@ -40,7 +40,7 @@ export class WebStorage implements Storage {
   }
 }
 
-/** A full storage takes nothing that is larger than what it holds. */
+/** If `hasRoom` is false, a stored value can only be replaced by one that is not longer. */
 export class SmallStorage extends WebStorage {
   hasRoom = true
 
