@@ -1,19 +1,20 @@
 // @vitest-environment node
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { createServerApp } from '../../server/app'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createServerApp, type ServerApp } from '../../server/app'
 import { MobileApiClient } from '../../src/api/client'
 import { addDays, todayValue } from '../../src/lib/dates'
 import { createUuid } from '../../src/lib/ids'
-import type { MenstrualEpisodeInput, MenstrualJournalState } from '../../src/types/menstrual-journal'
+import type { MenstrualEpisodeInput } from '../../src/types/menstrual-journal'
 import type { UserRole } from '../../src/types/session'
 
 const ADDRESS = 'http://localhost:8787/api/v1'
-const server = createServerApp({ database: ':memory:' })
+let server: ServerApp
 
-beforeAll(() => {
+beforeEach(() => {
+  server = createServerApp({ database: ':memory:' })
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => server.fetch(new Request(url, init)))
 })
-afterAll(() => {
+afterEach(() => {
   vi.unstubAllGlobals()
   server.close()
 })
@@ -24,8 +25,8 @@ async function signIn(role: UserRole) {
   return { client: new MobileApiClient(ADDRESS, sessionToken ?? null), user }
 }
 
-test.each<UserRole>(['athlete', 'coach', 'admin', 'canteen'])(
-  'the server answers every read of a load: %s',
+it.each<UserRole>(['athlete', 'coach', 'admin', 'canteen'])(
+  'loadAppData loads all data for the role "%s"',
   async role => {
     const { client, user } = await signIn(role)
     expect(await client.me()).toEqual({ user })
@@ -38,7 +39,7 @@ test.each<UserRole>(['athlete', 'coach', 'admin', 'canteen'])(
   },
 )
 
-test.each<UserRole>(['athlete', 'coach'])('the server answers every focused read: %s', async role => {
+it.each<UserRole>(['athlete', 'coach'])('loadTrainingData loads all data for the role "%s"', async role => {
   const { client, user } = await signIn(role)
   const entryDate = todayValue()
   const athleteId =
@@ -53,11 +54,17 @@ test.each<UserRole>(['athlete', 'coach'])('the server answers every focused read
     expect(loaded.unavailable).toEqual([])
     expect(Object.keys(loaded.domains)).toHaveLength(6)
   }
+})
+
+it.each<UserRole>(['athlete', 'coach'])('loads five past plans for the role "%s"', async role => {
+  const { client, user } = await signIn(role)
+  const athleteId =
+    user.athleteId ?? (await client.loadAppData(role, todayValue(), null)).athletes[0]?.athleteId ?? ''
   const page = await client.loadAssignedPlanHistoryPage(role, { athleteId, limit: 5 })
   expect(page).toMatchObject({ legacyComplete: false, plans: { length: 5 } })
 })
 
-test('a wrong password and an ended session are told in Russian', async () => {
+it('explains in Russian that the password is wrong or the session has expired', async () => {
   const email = server.signIns[0]?.email ?? ''
   await expect(new MobileApiClient(ADDRESS, null).login(email, 'wrong')).rejects.toMatchObject({
     message: 'Неверный логин или пароль.',
@@ -71,76 +78,96 @@ test('a wrong password and an ended session are told in Russian', async () => {
   })
 })
 
-test('the cycle journal keeps to its consent and its versions, and a coach sees it only when shared', async () => {
-  const [vera, alina, coach] = ['vera', 'alina', 'trener'].map(openClient)
-  if (!vera || !alina || !coach) throw new Error('The demo team lacks someone')
+describe('the cycle journal', () => {
   const VERA = 'athlete-vera'
-  const countShared = async () => {
-    const path = `/coach/athletes/${VERA}/menstrual-journal`
-    return (await coach.request<Pick<MenstrualJournalState, 'episodes'>>(path)).episodes.length
-  }
-  const id = createUuid()
+  const ALINA = 'athlete-alina'
   const startDate = addDays(todayValue(), -3)
-  const save = (change: Partial<MenstrualEpisodeInput>, client = vera, athleteId = VERA) =>
-    client.saveMenstrualEpisode(
-      id,
-      {
-        startDate,
-        endDate: null,
-        painLevel: null,
-        impact: 'unknown',
-        expectedVersion: 0,
-        consentVersion: 1,
-        ...change,
-      },
-      athleteId,
-    )
+  let vera: MobileApiClient
+  let id: string
+  /** The number of episodes before the test adds its own. */
+  let oldCount: number
 
-  const { consent, episodes } = await vera.getMenstrualJournal(VERA)
-  expect(consent).toEqual({ enabled: true, shareWithCoach: false, version: 1 })
-  expect(await countShared()).toBe(0)
-  const created = await save({})
-  expect(created.episodes).toHaveLength(episodes.length + 1)
-  await expect(save({ painLevel: 4 })).rejects.toMatchObject({ statusCode: 409 })
-  await expect(save({ expectedVersion: 1, endDate: addDays(startDate, -1) })).rejects.toMatchObject({
-    statusCode: 400,
-  })
-  const corrected = await save({ expectedVersion: 1, painLevel: 4 })
-  expect(corrected.episodes.find(episode => episode.id === id)).toEqual({
-    id,
-    version: 2,
-    startDate,
-    endDate: null,
-    painLevel: 4,
-    impact: 'unknown',
+  beforeEach(async () => {
+    vera = openClient('vera')
+    id = createUuid()
+    oldCount = (await vera.getMenstrualJournal(VERA)).episodes.length
   })
 
-  await vera.saveMenstrualConsent({ enabled: true, shareWithCoach: true, expectedVersion: 1 }, VERA)
-  expect(await countShared()).toBe(episodes.length + 1)
-  await expect(save({ expectedVersion: 2 })).rejects.toMatchObject({ statusCode: 409 })
-
-  await alina.saveMenstrualConsent(
-    { enabled: true, shareWithCoach: false, expectedVersion: 0 },
-    'athlete-alina',
-  )
-  await expect(save({ expectedVersion: 2 }, alina, 'athlete-alina')).rejects.toMatchObject({
-    statusCode: 404,
-  })
-  const foreign = await alina.deleteMenstrualEpisode(id, 2, 'athlete-alina')
-  expect(foreign.episodes).toEqual([])
-
-  const off = await vera.saveMenstrualConsent(
-    { enabled: false, shareWithCoach: true, expectedVersion: 2 },
-    VERA,
-  )
-  expect(off.consent).toEqual({ enabled: false, shareWithCoach: false, version: 3 })
-  expect(off.episodes).toHaveLength(episodes.length + 1)
-  expect(await countShared()).toBe(0)
-  await expect(save({ expectedVersion: 2, consentVersion: 3 })).rejects.toMatchObject({ statusCode: 409 })
-  await expect(vera.deleteMenstrualEpisode(id, 1, VERA)).rejects.toMatchObject({ statusCode: 409 })
-  for (const _ of ['deleted', 'repeated after a lost answer']) {
-    expect((await vera.deleteMenstrualEpisode(id, 2, VERA)).episodes).toHaveLength(episodes.length)
+  const saveEpisode = (fields: Partial<MenstrualEpisodeInput>, client = vera, athleteId = VERA) => {
+    const episode = { startDate, endDate: null, painLevel: null, impact: 'unknown' } as const
+    const input = { ...episode, expectedVersion: 0, consentVersion: 1, ...fields }
+    return client.saveMenstrualEpisode(id, input, athleteId)
   }
+  const saveConsent = (enabled: boolean, shareWithCoach: boolean, expectedVersion: number) =>
+    vera.saveMenstrualConsent({ enabled, shareWithCoach, expectedVersion }, VERA)
+
+  it('rejects an outdated version of an episode, and an end before its start', async () => {
+    const created = await saveEpisode({})
+    expect(created.episodes).toHaveLength(oldCount + 1)
+
+    await expect(saveEpisode({ painLevel: 4 })).rejects.toMatchObject({ statusCode: 409 })
+    const endDate = addDays(startDate, -1)
+    await expect(saveEpisode({ expectedVersion: 1, endDate })).rejects.toMatchObject({ statusCode: 400 })
+
+    const corrected = await saveEpisode({ expectedVersion: 1, painLevel: 4 })
+    expect(corrected.episodes.find(episode => episode.id === id)).toEqual({
+      id,
+      version: 2,
+      startDate,
+      endDate: null,
+      painLevel: 4,
+      impact: 'unknown',
+    })
+  })
+
+  it('is visible to the coach only while the athlete shares it', async () => {
+    const coach = openClient('trener')
+    const countForCoach = async () => {
+      const path = `/coach/athletes/${VERA}/menstrual-journal`
+      return (await coach.request<{ episodes: unknown[] }>(path)).episodes.length
+    }
+    const { consent } = await vera.getMenstrualJournal(VERA)
+    expect(consent).toEqual({ enabled: true, shareWithCoach: false, version: 1 })
+    expect(await countForCoach()).toBe(0)
+
+    await saveConsent(true, true, 1)
+    expect(await countForCoach()).toBe(oldCount)
+
+    // A journal that is switched off is never shared.
+    const off = await saveConsent(false, true, 2)
+    expect(off.consent).toEqual({ enabled: false, shareWithCoach: false, version: 3 })
+    expect(await countForCoach()).toBe(0)
+  })
+
+  it('rejects an episode with an outdated consent version, or while the journal is switched off', async () => {
+    await saveConsent(true, true, 1)
+    await expect(saveEpisode({ consentVersion: 1 })).rejects.toMatchObject({ statusCode: 409 })
+    await saveConsent(false, false, 2)
+    await expect(saveEpisode({ consentVersion: 3 })).rejects.toMatchObject({ statusCode: 409 })
+  })
+
+  it('does not let an athlete change or delete the episode of another one', async () => {
+    await saveEpisode({})
+    const alina = openClient('alina')
+    const consent = { enabled: true, shareWithCoach: false, expectedVersion: 0 }
+    await alina.saveMenstrualConsent(consent, ALINA)
+
+    await expect(saveEpisode({ expectedVersion: 1 }, alina, ALINA)).rejects.toMatchObject({ statusCode: 404 })
+    expect((await alina.deleteMenstrualEpisode(id, 1, ALINA)).episodes).toEqual([])
+    expect((await vera.getMenstrualJournal(VERA)).episodes).toHaveLength(oldCount + 1)
+  })
+
+  it('deletes only the newest version of an episode, even if the journal is switched off', async () => {
+    await saveEpisode({})
+    await saveEpisode({ expectedVersion: 1, painLevel: 4 })
+    const { episodes } = await saveConsent(false, false, 1)
+    expect(episodes).toHaveLength(oldCount + 1)
+
+    await expect(vera.deleteMenstrualEpisode(id, 1, VERA)).rejects.toMatchObject({ statusCode: 409 })
+    for (const _ of ['first request', 'repeated request after a lost response']) {
+      expect((await vera.deleteMenstrualEpisode(id, 2, VERA)).episodes).toHaveLength(oldCount)
+    }
+  })
 })
 
 function openClient(login: string): MobileApiClient {

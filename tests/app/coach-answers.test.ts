@@ -9,11 +9,11 @@ import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
-/** Of a block with exercises: their weights are part of it. */
+/** The correction form of a block with exercises. Only such a form has fields for their weights. */
 const CORRECTION = '[data-coach-execution-correction-form]:has([name^=correctionExerciseWeight])'
 const COMMENT = '[data-coach-diary-form]'
 
-it('keeps a report saved when the coach’s answer to it has been read', async () => {
+it('keeps the report marked as saved after the athlete has confirmed the coach’s response offline', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=messages]')
   await app.press('[data-athlete-coach-message-open-date]')
@@ -24,19 +24,19 @@ it('keeps a report saved when the coach’s answer to it has been read', async (
   expect(app.text('[data-status-message]')).toBe(
     'Ознакомление сохранено. Отправим тренеру при появлении интернета.',
   )
-  const isRead = /Отчёт сохранён.*Решение тренера.*Ознакомился/
-  expect(app.text('[data-execution-session-key]')).toMatch(isRead)
+  const savedAndConfirmed = /Отчёт сохранён.*Решение тренера.*Ознакомился/
+  expect(app.text('[data-execution-session-key]')).toMatch(savedAndConfirmed)
   expect(app.has('[data-ack-coach-response]')).toBe(false)
 
   await app.goOnline()
   expect(app.server.seen('POST /diary/*/acknowledgement')).toHaveLength(1)
   expect(app.stored(QUEUE)).toEqual([])
   await app.press('[data-refresh]')
-  expect(app.text('[data-execution-session-key]')).toMatch(isRead)
+  expect(app.text('[data-execution-session-key]')).toMatch(savedAndConfirmed)
   expect(app.has('[data-ack-coach-response]')).toBe(false)
 })
 
-it('counts an answer as read while the acknowledgement waits for a failing server', async () => {
+it('counts a coach’s response as read while its confirmation waits for a failing server', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=messages]')
   const unread = app.text('[data-screen=messages] .tab-badge')
@@ -50,13 +50,17 @@ it('counts an answer as read while the acknowledgement waits for a failing serve
   expect(Number(app.text('[data-screen=messages] .tab-badge'))).toBe(Number(unread) - 1)
 })
 
-it('delivers a coach’s comment once, however often it was sent', async () => {
+it('rejects an empty comment', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
   await app.fill(`${COMMENT} [name=notes]`, '  ')
   await app.press(`${COMMENT} .primary-action`)
   expect(app.text('[data-status-error]')).toBe('Добавьте текст записи тренера.')
+})
 
+it('disables the button of a comment while it is being sent', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
   const answer = app.server.hold('POST /coach/diary')
   await app.fill(`${COMMENT} [name=notes]`, 'Размяться дольше')
   await app.press(`${COMMENT} .primary-action`)
@@ -64,7 +68,11 @@ it('delivers a coach’s comment once, however often it was sent', async () => {
   answer.release()
   await app.settled()
   expect(app.find<HTMLButtonElement>(`${COMMENT} .primary-action`).disabled).toBe(false)
+})
 
+it('saves a queued comment only once if the response to its first request was lost', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
   await app.goOffline()
   await app.fill(`${COMMENT} [name=notes]`, 'Хватит на сегодня')
   await app.press(`${COMMENT} .primary-action`)
@@ -80,7 +88,7 @@ it('delivers a coach’s comment once, however often it was sent', async () => {
   expect(entries.filter(({ notes }) => notes === 'Хватит на сегодня')).toHaveLength(1)
 })
 
-it('keeps a comment that was begun while the last one was on its way', async () => {
+it('keeps a new comment that the coach types while the previous one is being sent', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
   await app.fill(`${COMMENT} [name=notes]`, 'Хорошо')
@@ -93,7 +101,7 @@ it('keeps a comment that was begun while the last one was on its way', async () 
   expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Завтра легче')
 })
 
-it('empties the field of a comment that has arrived, also while the cursor is there', async () => {
+it('clears the field after the comment was saved, even if it has the focus', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
   await app.fill(`${COMMENT} [name=notes]`, 'Хорошо')
@@ -108,7 +116,7 @@ it('empties the field of a comment that has arrived, also while the cursor is th
   expect(app.has(`${COMMENT} [data-form-draft-status]:not([hidden])`)).toBe(false)
 })
 
-it('keeps a comment that found no room as it was typed, if there is some when the page goes', async () => {
+it('stores an unsaved comment when the app is closed if the storage was full while it was typed', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
   app.storage.isFull = true
@@ -121,7 +129,7 @@ it('keeps a comment that found no room as it was typed, if there is some when th
   expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Хорошо')
 })
 
-it('shows what a coach has corrected, and why', async () => {
+it('shows the old value, the new value and the reason of a correction', async () => {
   const app = await openStrengthReport()
   await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
   await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
@@ -134,72 +142,78 @@ it('shows what a coach has corrected, and why', async () => {
 
 it.each([
   ['at once', 0],
-  ['once the report has been read again', 10_000],
-])('notes a correction once whose answer was lost, when it is pressed again %s', async (_case, pause) => {
-  const app = await openStrengthReport()
-  await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
-  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
-  app.server.lose('PATCH /coach/athletes/*/execution/*')
-  await app.press(`${CORRECTION} .primary-action`)
-  expect(app.text('[data-status-error]')).not.toBe('')
-  await app.wait(pause)
-  await app.press(`${CORRECTION} .primary-action`)
-  expect(app.text('[data-status-message]')).toMatch(/^Факт исправлен\./)
-  expect(app.text('main').match(/Уточнено вместе/g)).toHaveLength(1)
-  expect(app.find<HTMLInputElement>(`${CORRECTION} [name=correctionReason]`).value).toBe('')
-})
+  ['after the report was loaded again', 10_000],
+])(
+  'saves a correction only once if its response was lost and the coach repeats it %s',
+  async (_case, pause) => {
+    const app = await openStrengthReport()
+    await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
+    await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+    app.server.lose('PATCH /coach/athletes/*/execution/*')
+    await app.press(`${CORRECTION} .primary-action`)
+    expect(app.text('[data-status-error]')).not.toBe('')
+    await app.wait(pause)
+    await app.press(`${CORRECTION} .primary-action`)
+    expect(app.text('[data-status-message]')).toMatch(/^Факт исправлен\./)
+    expect(app.text('main').match(/Уточнено вместе/g)).toHaveLength(1)
+    expect(app.find<HTMLInputElement>(`${CORRECTION} [name=correctionReason]`).value).toBe('')
+  },
+)
 
-it('keeps a correction that was begun, on top of what the report says by then', async () => {
+it('keeps the typed reason of a correction, and shows a colleague’s newer weight beside it', async () => {
   const app = await openStrengthReport()
-  const read = (name: string) => app.find<HTMLInputElement>(`${CORRECTION} [name^=${name}]`).value
-  const weigh = async (weight: string) => {
+  const getValue = (name: string) => app.find<HTMLInputElement>(`${CORRECTION} [name^=${name}]`).value
+  const correctWeight = async (weight: string) => {
     await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, weight)
     await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
   }
-  await weigh('62.5')
+  await correctWeight('62.5')
   await app.press(`${CORRECTION} .primary-action`)
   const [sent] = app.server.seen('PATCH /coach/athletes/*/execution/*')
-  expect(read('correctionReason')).toBe('')
+  expect(getValue('correctionReason')).toBe('')
 
   await app.fill(`${CORRECTION} [name=correctionReason]`, 'Время по записи')
-  const ofColleague = JSON.parse(JSON.stringify(sent?.body).replaceAll('62.5', '60'))
-  await app.elsewhere('coach', sent?.name ?? '', ofColleague)
+  const correctionOfColleague = JSON.parse(JSON.stringify(sent?.body).replaceAll('62.5', '60'))
+  await app.elsewhere('coach', sent?.name ?? '', correctionOfColleague)
   await app.press('[data-screen=plans]')
   await app.press('[data-screen=results]')
   await app.wait(10_000)
-  expect([read('correctionReason'), read('correctionExerciseWeight')]).toEqual(['Время по записи', '60'])
+  expect([getValue('correctionReason'), getValue('correctionExerciseWeight')]).toEqual([
+    'Время по записи',
+    '60',
+  ])
   expect(app.find(CORRECTION).closest('details')?.open).toBe(true)
 
   await app.press(`${CORRECTION} [data-discard-form-draft]`)
-  expect(read('correctionReason')).toBe('')
+  expect(getValue('correctionReason')).toBe('')
 })
 
-it('lets a coach take a report for not done, and take that back', async () => {
+it('lets the coach correct a session to not completed, and back to completed', async () => {
   const app = await openStrengthReport()
-  const day = () => app.text('[data-execution-plan-group] > summary')
-  const reported = day()
+  const getDaySummary = () => app.text('[data-execution-plan-group] > summary')
+  const reported = getDaySummary()
   expect(reported).toContain('Выполнено')
 
-  const correctAll = async (isDone: boolean) => {
+  const correctAll = async (isCompleted: boolean) => {
     const results = document.querySelectorAll<HTMLInputElement>('[name=executionResultId]')
     for (const { value } of [...results]) {
       const form = `[data-coach-execution-correction-form]:has([value="${value}"])`
-      for (const box of document.querySelectorAll<HTMLInputElement>(`${form} [type=checkbox]`)) {
-        if (box.checked !== isDone) box.click()
+      for (const checkbox of document.querySelectorAll<HTMLInputElement>(`${form} [type=checkbox]`)) {
+        if (checkbox.checked !== isCompleted) checkbox.click()
       }
       await app.fill(`${form} [name=correctionReason]`, 'Уточнено вместе')
       await app.press(`${form} .primary-action`)
     }
   }
   await correctAll(false)
-  // The other session of the day stays as it was reported.
-  expect(day()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 330 /)
+  // Two of six blocks are still completed: those of the other session, which has not been corrected.
+  expect(getDaySummary()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 330 /)
   expect(app.text('main')).toContain('скоростно-силовая: Не выполнена · исправлено тренером')
   await correctAll(true)
-  expect(day()).toBe(reported)
+  expect(getDaySummary()).toBe(reported)
 })
 
-/** The coach goes straight to a past day that an athlete has reported block by block. */
+/** Opens the results of a past day for which an athlete has reported each block. */
 async function openStrengthReport(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
@@ -209,16 +223,16 @@ async function openStrengthReport(): Promise<TestApp> {
 }
 
 const ANSWER = '[data-coach-inbox-response-form]'
-const NECK = {
+const NECK_PAIN = {
   blockers: ['pain_or_restriction'],
   restriction: { bodyArea: 'neck_or_head', side: 'both', change: 'appeared', impact: 'stopped_session' },
 }
 
-it('sends no answer that has not read the pain of its report', async () => {
+it('asks the coach to check their response if the athlete has reported new pain in the meantime', async () => {
   const { app, report } = await openReportInInbox()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
   await app.press(`${ANSWER} [value=no_change]`)
-  await report(NECK)
+  await report(NECK_PAIN)
   await app.press(`${ANSWER} .primary-action`)
   expect(app.server.seen('POST /coach/diary')).toEqual([])
   expect(app.text('[data-status-error]')).toContain('спортсмен изменил отчёт о боли')
@@ -228,22 +242,37 @@ it('sends no answer that has not read the pain of its report', async () => {
   await app.press(`${ANSWER} .primary-action`)
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
   expect(app.text('main')).toContain('Ждём спортсмена')
-  await report({ ...NECK, comment: 'Лёд' })
+})
+
+it('needs a new response if the reported pain gets worse, but not if only the comment changes', async () => {
+  const { app, report } = await openReportInInbox()
+  await report(NECK_PAIN)
+  await app.press('[data-refresh]')
+  await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.text('main')).toContain('Ждём спортсмена')
+
+  await report({ ...NECK_PAIN, comment: 'Лёд' })
   await app.press('[data-refresh]')
   expect(app.text('main')).toContain('Ждём спортсмена')
-  await report({ ...NECK, restriction: { ...NECK.restriction, change: 'worsened' } })
+  await report({ ...NECK_PAIN, restriction: { ...NECK_PAIN.restriction, change: 'worsened' } })
   await app.press('[data-refresh]')
   expect(app.text('main')).toMatch(/Нужен ответ.*Что делать дальше.*Решение до нового отчёта/)
+})
 
-  // The page may have been drawn anew above whoever was writing.
+it('asks the coach to check their response even if a refresh has already shown the new pain', async () => {
+  const { app, report } = await openReportInInbox()
+  await report(NECK_PAIN)
+  await app.press('[data-refresh]')
   await app.fill(`${ANSWER} [name=notes]`, 'Отдыхай')
   await app.press(`${ANSWER} [value=no_change]`)
-  await report(NECK)
-  await report({ ...NECK, restriction: { ...NECK.restriction, bodyArea: 'back' } })
+  await report({ ...NECK_PAIN, restriction: { ...NECK_PAIN.restriction, bodyArea: 'back' } })
   await app.press('[data-refresh]')
   await app.press(`${ANSWER} .primary-action`)
-  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
-  await report(NECK)
+  expect(app.server.seen('POST /coach/diary')).toEqual([])
+
+  await report(NECK_PAIN)
   await app.press('[data-refresh]')
   await app.press(`${ANSWER} [value=stop_contact_work]`)
   await app.press(`${ANSWER} .primary-action`)
@@ -254,41 +283,45 @@ it('sends an order to stop contact training at once, even if the report has chan
   const { app, report } = await openReportInInbox()
   await app.fill(`${ANSWER} [name=notes]`, 'Без ковра')
   await app.press(`${ANSWER} [value=stop_contact_work]`)
-  await report(NECK)
+  await report(NECK_PAIN)
   // The order must not wait for a request for the report.
   app.server.hold('GET /coach/athletes/*/execution')
   await app.press(`${ANSWER} .primary-action`)
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
 })
 
-it('asks anew when a waiting answer has not read the pain, and sends a stop all the same', async () => {
+it('does not send a queued response if the athlete has reported new pain, but asks the coach again', async () => {
   const { app, report } = await openReportInInbox()
-  const answer = async (decision: string, text: string) => {
-    await app.fill(`${ANSWER} [name=notes]`, text)
-    await app.press(`${ANSWER} [value=${decision}]`)
-    await app.press(`${ANSWER} .primary-action`)
-  }
   await app.goOffline()
-  await answer('no_change', 'Завтра на ковёр')
+  await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await app.press(`${ANSWER} .primary-action`)
   expect(app.text('main')).toContain('Ожидает отправки')
-  await report(NECK)
+  await report(NECK_PAIN)
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toEqual([])
   expect(app.text('main')).toMatch(/Нужен ответ.*Шея или голова.*Что делать дальше/)
   expect(app.text('.queue-entry')).toMatch(/Завтра на ковёр.*Сейчас на сервере/)
+})
 
+it('sends a queued order to stop contact training even if report and responses are newer on the server', async () => {
+  const { app, report } = await openReportInInbox()
+  await report(NECK_PAIN)
+  await app.press('[data-refresh]')
   await app.goOffline()
-  await answer('stop_contact_work', 'Без ковра')
+  await app.fill(`${ANSWER} [name=notes]`, 'Без ковра')
+  await app.press(`${ANSWER} [value=stop_contact_work]`)
+  await app.press(`${ANSWER} .primary-action`)
   const { body } = app.stored<PendingSyncAction[]>(QUEUE)?.at(-1) ?? {}
   const notes = String(body?.['notes']).replace('Без ковра', 'К врачу')
   await app.elsewhere('coach', 'POST /coach/diary', { ...body, notes })
-  await report({ ...NECK, restriction: { ...NECK.restriction, change: 'worsened' } })
+  await report({ ...NECK_PAIN, restriction: { ...NECK_PAIN.restriction, change: 'worsened' } })
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
   expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
 })
 
-it('asks nothing about an answer that has arrived, although the server has left out what its coach had read', async () => {
+it('removes a queued coach response that the server has already stored without the field readRestriction', async () => {
   const { app } = await openReportInInbox()
   await app.goOffline()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
@@ -302,14 +335,14 @@ it('asks nothing about an answer that has arrived, although the server has left 
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
 
-it('offers no answer to a new pain that has arrived already, as its page went', async () => {
+it('clears the form for new pain if the earlier response was delivered while the app was closed', async () => {
   const { app, report } = await openReportInInbox()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
   await app.press(`${ANSWER} [value=no_change]`)
   app.server.hold('POST /coach/diary')
   await app.press(`${ANSWER} .primary-action`)
   await app.close()
-  await report(NECK)
+  await report(NECK_PAIN)
   await app.open()
   await app.press('[data-screen=inbox]')
   await app.wait(10_000)
@@ -319,7 +352,10 @@ it('offers no answer to a new pain that has arrived already, as its page went', 
   expect(app.has(`${ANSWER} :checked`)).toBe(false)
 })
 
-/** The athlete has reported a hard session, and goes on to report on another device. */
+/**
+ * Opens an athlete's report of a hard session in the coach's inbox. The returned `report` changes this report
+ * from the athlete's device.
+ */
 async function openReportInInbox() {
   const app = await startApp({ as: 'coach' })
   const plan = app

@@ -10,7 +10,7 @@ const CONFIRM = '[data-prescription-ack]'
 const CHANGE = `[data-prescription-change]:has(${CONFIRM})`
 const BADGE = '[data-screen=messages] .tab-badge'
 
-it('confirms a changed prescription at once or not at all', async () => {
+it('marks a changed prescription as confirmed only after the server has accepted the confirmation', async () => {
   const app = await openMessages()
   const change = app.find(CHANGE).dataset['prescriptionChange']
   await app.goOffline()
@@ -33,7 +33,7 @@ it('confirms a changed prescription at once or not at all', async () => {
   expect(app.server.seen('POST /plans/assigned-changes/*/acknowledgement')).toHaveLength(2)
 })
 
-it('asks no second time for what the server has confirmed, though nothing can be read after it', async () => {
+it('removes the button of a confirmed prescription even if the refresh after it fails', async () => {
   const app = await openMessages()
   app.server.refuse('GET /auth/me', 503)
   app.server.refuse('GET /plans/assigned-changes', 503)
@@ -41,19 +41,19 @@ it('asks no second time for what the server has confirmed, though nothing can be
   expect(app.has(CONFIRM)).toBe(false)
 })
 
-it('shows a stop before the next training, until its athlete has confirmed it', async () => {
+it('shows an order to stop contact training at the top of the screens until the athlete confirms it', async () => {
   const app = await startApp({ as: 'athlete' })
   await answerYesterday(app, 'stop_contact_work', 'Утром к врачу')
   await app.wait(1000)
   await answerYesterday(app, 'no_change', 'Завтра на ковёр')
   await app.press('[data-refresh]')
   await app.press('[data-screen=dashboard]')
-  const first = () => app.text('.screen-head + [data-standing-stop]')
-  expect(first()).toMatch(/^Остановить контактную работу Утром к врачу .*Аксёнов · 11/)
+  const getFirstCard = () => app.text('.screen-head + [data-standing-stop]')
+  expect(getFirstCard()).toMatch(/^Остановить контактную работу Утром к врачу .*Аксёнов · 11/)
   expect(app.text('main')).toContain('Без изменений. Завтра на ковёр')
   expect(app.text('main').split('Утром к врачу')).toHaveLength(2)
   await app.press('[data-screen=results]')
-  expect(first()).toContain('Утром к врачу')
+  expect(getFirstCard()).toContain('Утром к врачу')
 
   await app.press('[data-standing-stop] [data-screen=messages]')
   await app.press('[data-coach-decision=stop_contact_work] [data-ack-coach-response]')
@@ -61,7 +61,7 @@ it('shows a stop before the next training, until its athlete has confirmed it', 
   expect(app.has('[data-standing-stop]')).toBe(false)
 })
 
-it('asks on a new phone for the newest answer first: it may be a stop', async () => {
+it('loads the latest past day first on a new phone, as it may have an order to stop contact training', async () => {
   const app = await startApp({ as: 'athlete' })
   const days = app.server.seen('GET /execution').map(({ query }) => query.get('entryDate') ?? '')
   const past = [...new Set(days)].filter(day => day < '2026-03-11')
@@ -69,30 +69,30 @@ it('asks on a new phone for the newest answer first: it may be a stop', async ()
   expect(past).toEqual([...past].sort().reverse())
 })
 
-it('keeps what was confirmed under the finger until the messages are opened again', async () => {
+it('leaves confirmed messages in their place until the athlete opens the screen again', async () => {
   const app = await startApp({ as: 'athlete' })
   await answerYesterday(app, 'no_change', 'Так держать')
   await app.press('[data-refresh]')
   await app.press('[data-screen=messages]')
   const cards = '[data-athlete-coach-message], [data-prescription-change]'
-  const list = () => {
+  const listVisibleCards = () => {
     const shown = [...document.querySelectorAll<HTMLElement>(cards)].filter(
       card => !card.closest('details:not([open])'),
     )
     return shown.map(({ dataset }) => dataset['athleteCoachMessage'] ?? dataset['prescriptionChange'])
   }
-  const before = list()
+  const before = listVisibleCards()
   expect(document.querySelectorAll(`${cards} .primary-action`).length).toBeGreaterThan(2)
   expect(app.find(cards).querySelector('[data-ack-coach-response]')).not.toBeNull()
   await app.press('[data-ack-coach-response]')
   await app.press(CONFIRM)
-  expect(list()).toEqual(before)
+  expect(listVisibleCards()).toEqual(before)
 
   await app.press('.bottom-nav [data-screen=messages]')
-  expect(list()).not.toEqual(before)
+  expect(listVisibleCards()).not.toEqual(before)
 })
 
-it('opens the day of a message with its session', async () => {
+it('opens the session to which a message belongs on the results screen', async () => {
   const app = await openMessages()
   const card = '[data-athlete-coach-message]:has([data-athlete-coach-message-open-date])'
   const session = app.text(`${card} h3`)
@@ -101,18 +101,22 @@ it('opens the day of a message with its session', async () => {
   expect(app.text('[data-execution-session-key][open] > summary')).toContain(session)
 })
 
-it('learns on a new phone which answers have been read', async () => {
+it('shows as many unconfirmed messages as the badge counts on a new phone', async () => {
   const app = await startApp({ as: 'athlete' })
   const unread = Number(app.text(BADGE))
   await app.press('[data-screen=messages]')
   expect(document.querySelectorAll(`[data-ack-coach-response], ${CONFIRM}`)).toHaveLength(unread)
-
-  const reads = app.server.seen('GET /execution').length
-  await app.wait(5000)
-  expect(app.server.seen('GET /execution')).toHaveLength(reads + 1)
 })
 
-it('shows messages whose time cannot be read', async () => {
+it('does not load past days again while the messages are open', async () => {
+  const app = await openMessages()
+  const requestCount = app.server.seen('GET /execution').length
+  await app.wait(5000)
+  // The only new request is for today.
+  expect(app.server.seen('GET /execution')).toHaveLength(requestCount + 1)
+})
+
+it('shows "-" as the time of a message with an invalid timestamp', async () => {
   const app = await startApp({ as: 'athlete' })
   const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
   const coachDiaryEntries = snapshot?.coachDiaryEntries.map(entry => ({ ...entry, updatedAt: 'soon' }))
@@ -124,7 +128,7 @@ it('shows messages whose time cannot be read', async () => {
   expect(app.text('[data-athlete-coach-message]')).toMatch(/Аксёнов · -|Исаев · -/)
 })
 
-/** A coach answers the athlete's report of the day before. */
+/** Sends a coach's response to the athlete's report of the day before. */
 async function answerYesterday(
   app: TestApp,
   decision: CoachDiaryResponseDecision,

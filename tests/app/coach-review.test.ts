@@ -3,7 +3,7 @@ import type { CoachAiReview } from '../../src/types/coach-review'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { startApp, type TestApp } from './harness'
 
-/** One athlete has reported a pain this morning. */
+/** By this time, the athlete Ilya has reported pain. */
 const EVENING = '2026-03-11T20:30:00'
 const ILYA = '[data-coach-priority-athlete=athlete-ilya]'
 const FORM = '[data-coach-inbox-response-form]'
@@ -11,7 +11,7 @@ const REVIEW = '[data-generate-coach-ai-review]'
 const REVIEW_CARD = `section:has(> ${REVIEW})`
 const ASK_REVIEW = 'POST /coach/athletes/*/ai-day-review'
 
-it('asks for no second answer to a report that was answered without a network', async () => {
+it('counts a report as answered after the queued response was sent, before the day is loaded again', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   expect(app.text(ILYA)).toContain('Нужен ответ на отчёты: 1. Спортсмен сообщил о боли')
   await app.press(`${ILYA} [data-coach-priority-open]`)
@@ -25,7 +25,7 @@ it('asks for no second answer to a report that was answered without a network', 
   await app.fill('[data-athlete-select]', 'athlete-vera')
   await app.press('[data-screen=dashboard]')
   const reads = Array.from({ length: 30 }, () => app.server.hold('GET /coach/diary'))
-  // It asks whether another answer has come since.
+  // Before the queue sends the response, it loads the diary to find newer responses.
   reads.shift()?.release()
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
@@ -35,7 +35,7 @@ it('asks for no second answer to a report that was answered without a network', 
   for (const read of reads) read.release()
 })
 
-it('keeps what a coach adds while the answer is on its way', async () => {
+it('keeps a text that the coach types while a response is being sent, and sends it as the next one', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.press(`${ILYA} [data-coach-priority-open]`)
   await app.press(`${FORM} [value=stop_contact_work]`)
@@ -55,7 +55,7 @@ it('keeps what a coach adds while the answer is on its way', async () => {
   expect(app.has(FORM)).toBe(false)
 })
 
-it('tells a coach who has gone on to the next report that the last answer was refused', async () => {
+it('names the athlete whose response was rejected if the coach has already opened another report', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.press(`${ILYA} [data-coach-priority-open]`)
   await app.press(`${FORM} [value=stop_contact_work]`)
@@ -73,7 +73,7 @@ it('tells a coach who has gone on to the next report that the last answer was re
   expect(app.find<HTMLTextAreaElement>(`${FORM} [name=notes]`).value).toBe('Сегодня только руки')
 })
 
-it('keeps the newest review, whatever a refresh that began before it brings', async () => {
+it('keeps a new day review if a refresh that began earlier ends after it', async () => {
   const app = await openReviewedDay()
   expect(app.text(REVIEW_CARD)).toContain('Разбор устарел: изменилась нагрузка план/факт.')
   const beginRefresh = async () => {
@@ -100,7 +100,7 @@ it('keeps the newest review, whatever a refresh that began before it brings', as
   expect(app.text(REVIEW_CARD)).toContain('Локальный разбор')
 })
 
-it('says in plain words why there is a draft of the phone instead of a review', async () => {
+it('shows a local review and the reason for it if the server can’t create a day review', async () => {
   const app = await openReviewedDay()
   app.server.refuse(ASK_REVIEW, 503, 'Service unavailable')
   await app.press(REVIEW)
@@ -124,11 +124,11 @@ it('says in plain words why there is a draft of the phone instead of a review', 
 })
 
 it.each([
-  ['execution', 'День загружен не полностью. Повторите, когда он загрузится.', 0],
-  ['readiness', '', 1],
+  ['refuses', 'execution', 'День загружен не полностью. Повторите, когда он загрузится.', 0],
+  ['creates', 'readiness', '', 1],
 ])(
-  'after a failed read of an athlete’s %s a review is made only of what is known',
-  async (part, error, count) => {
+  '%s a day review if the %s records of the day could not be loaded',
+  async (_result, part, error, count) => {
     const app = await openReviewedDay()
     for (let read = 0; read < 30; read += 1) app.server.refuse(`GET /coach/athletes/*/${part}`, 503)
     await app.fill('[data-execution-date-filter]', '2026-03-08')
@@ -144,7 +144,7 @@ it.each([
   },
 )
 
-it('says of no answer that it is sent while a review is made', async () => {
+it('does not show the response to a report as being sent while a day review is created', async () => {
   const app = await openReviewedDay()
   const review = app.server.hold(ASK_REVIEW)
   await app.press(REVIEW)
@@ -156,7 +156,7 @@ it('says of no answer that it is sent while a review is made', async () => {
   review.release()
 })
 
-it('a new review holds after a restart', async () => {
+it('shows a new day review as up to date after a restart', async () => {
   const app = await openReviewedDay()
   const answer = app.server.hold(ASK_REVIEW)
   await app.press(REVIEW)
@@ -173,11 +173,11 @@ it('a new review holds after a restart', async () => {
   expect(app.text(REVIEW_CARD)).not.toContain('Разбор устарел')
 })
 
-/** Yesterday of an athlete whose review is older than his report. */
+/** Opens yesterday's results of an athlete whose day review is older than his report. */
 async function openReviewedDay(): Promise<TestApp> {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.press('[data-coach-day-shift="-1"]')
-  // The reports of the whole team are there at once.
+  // The reports of the whole team are loaded, not only those of the selected athlete.
   expect(app.text('[data-coach-priority-athlete=athlete-magomed]')).toContain('Нужен ответ')
   await app.press('[data-coach-priority-open=athlete-artyom]')
   return app

@@ -5,7 +5,7 @@ const FORM = '[data-competition-result-form]'
 const SAVE = `${FORM} .primary-action`
 const RESULTS = 'POST /competition-results'
 
-it('sends a result once, and never the blank form that follows it', async () => {
+it('sends a result only once if the form is submitted twice, and rejects an empty form', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=calendar]')
   await app.fill(`${FORM} [name=finalPlace]`, '2')
@@ -35,64 +35,63 @@ it('sends a result once, and never the blank form that follows it', async () => 
 })
 
 it.each([
-  ['with a network', false, false],
-  ['without one', true, true],
-  ['with a network again for the second part', true, false],
-])(
-  'keeps each part of a result that is entered in parts, %s',
-  async (_case, isFirstOffline, isLastOffline) => {
-    const app = await startApp({ as: 'coach' })
-    const save = async (values: Record<string, string>, isOffline: boolean) => {
-      // Only a request can tell that the line is dead: the phone believes in its network.
-      if (isOffline) await app.goOffline()
-      for (const [name, value] of Object.entries(values)) await app.fill(`${FORM} [name=${name}]`, value)
-      await app.press(SAVE)
-      app.server.isConnected = true
-    }
-    await app.press('[data-screen=calendar]')
-    const start = `${FORM} [name=competitionPlanId]`
-    await app.fill(start, 'start-cup-alina')
-    await save({ matchesCount: '4', weightAtWeighIn: '74.2', coachNotes: 'Лёгкий' }, isFirstOffline)
-    expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
-    await save({ finalPlace: '2', matchesCount: '0' }, isLastOffline)
-    expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
-    await app.goOnline()
-
-    expect(app.has('.queue-panel')).toBe(false)
-    const asked = { competitionPlanId: 'start-cup-alina', weightAfter: 0 }
-    expect(await app.elsewhere('coach', 'POST /competition-results', asked)).toMatchObject({
-      result: { finalPlace: 2, matchesCount: 0, weightAtWeighIn: 74.2, weightAfter: 0, coachNotes: 'Лёгкий' },
-    })
-  },
-)
-
-it('offers the start whose weigh-in is tonight', async () => {
+  ['are both saved online', false, false],
+  ['are both saved offline', true, true],
+  ['are saved offline and then online', true, false],
+])('merges two parts of a result that %s', async (_case, isFirstOffline, isLastOffline) => {
   const app = await startApp({ as: 'coach' })
-  const offered = async () => {
+  const save = async (values: Record<string, string>, isOffline: boolean) => {
+    if (isOffline) await app.goOffline()
+    for (const [name, value] of Object.entries(values)) await app.fill(`${FORM} [name=${name}]`, value)
+    await app.press(SAVE)
+    // Without an "online" event, the queue is not sent yet.
+    app.server.isConnected = true
+  }
+  await app.press('[data-screen=calendar]')
+  const start = `${FORM} [name=competitionPlanId]`
+  await app.fill(start, 'start-cup-alina')
+  await save({ matchesCount: '4', weightAtWeighIn: '74.2', coachNotes: 'Лёгкий' }, isFirstOffline)
+  expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
+  await save({ finalPlace: '2', matchesCount: '0' }, isLastOffline)
+  expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
+  await app.goOnline()
+
+  expect(app.has('.queue-panel')).toBe(false)
+  // The server merges this write too, and responds with all fields.
+  const lastPart = { competitionPlanId: 'start-cup-alina', weightAfter: 0 }
+  expect(await app.elsewhere('coach', 'POST /competition-results', lastPart)).toMatchObject({
+    result: { finalPlace: 2, matchesCount: 0, weightAtWeighIn: 74.2, weightAfter: 0, coachNotes: 'Лёгкий' },
+  })
+})
+
+it('selects the latest competition for a new result, from the evening of its weigh-in', async () => {
+  const app = await startApp({ as: 'coach' })
+  const getSelectedStart = async () => {
     await app.press('[data-screen=calendar]')
     return app.find<HTMLSelectElement>(`${FORM} [name=competitionPlanId]`).value
   }
-  expect(await offered()).toBe('start-spring-alina')
+  expect(await getSelectedStart()).toBe('start-spring-alina')
   await app.close()
+  // The cup begins the next day.
   vi.setSystemTime(new Date('2026-03-22T19:00:00'))
   await app.open()
-  expect(await offered()).toBe('start-cup-alina')
+  expect(await getSelectedStart()).toBe('start-cup-alina')
 })
 
-it('keeps a typed result until it is saved, through other tabs, other athletes and a sign-out', async () => {
+it('keeps an unsaved result if the coach changes the tab or the athlete, or signs out', async () => {
   const app = await startApp({ as: 'coach' })
   const openForm = () => app.press('[data-screen=calendar]')
-  const note = () => app.find<HTMLTextAreaElement>(`${FORM} [name=performanceNotes]`).value
+  const getNote = () => app.find<HTMLTextAreaElement>(`${FORM} [name=performanceNotes]`).value
   await openForm()
   const athlete = app.find<HTMLSelectElement>('[data-athlete-select]').value
   await app.fill(`${FORM} [name=performanceNotes]`, 'Уступил в финале')
   await app.press('[data-coach-open-day]')
   await openForm()
-  expect(note()).toBe('Уступил в финале')
+  expect(getNote()).toBe('Уступил в финале')
   await app.fill('[data-athlete-select]', 'athlete-vera')
-  expect(note()).toBe('')
+  expect(getNote()).toBe('')
   await app.fill('[data-athlete-select]', athlete)
-  expect(note()).toBe('Уступил в финале')
+  expect(getNote()).toBe('Уступил в финале')
 
   await app.press('[data-logout]')
   await app.fill('[data-login-form] [name=email]', 'trener@kaldrin.example')
@@ -100,20 +99,24 @@ it('keeps a typed result until it is saved, through other tabs, other athletes a
   await app.press('[data-login-form] [type=submit]')
   await openForm()
   await app.fill('[data-athlete-select]', athlete)
-  expect(note()).toBe('Уступил в финале')
+  expect(getNote()).toBe('Уступил в финале')
   await app.press(SAVE)
   expect(app.server.seen(RESULTS)).toHaveLength(1)
-  expect(note()).toBe('')
+  expect(getNote()).toBe('')
 })
 
-it('marks a figure that the server would refuse, and shows what a refused result holds', async () => {
+it('marks a weight above 300 kg as invalid', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=calendar]')
   const weight = app.find<HTMLInputElement>(`${FORM} [name=weightAtWeighIn]`)
   await app.fill(`${FORM} [name=weightAtWeighIn]`, '740')
   expect([weight.checkValidity(), weight.validationMessage]).toEqual([false, expect.stringContaining('300')])
-  await app.fill(`${FORM} [name=weightAtWeighIn]`, '74')
+})
 
+it('shows the fields of a queued result that the server has rejected', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=calendar]')
+  await app.fill(`${FORM} [name=weightAtWeighIn]`, '74')
   await app.goOffline()
   await app.press(SAVE)
   app.server.refuse(RESULTS, 400)
@@ -121,12 +124,12 @@ it('marks a figure that the server would refuse, and shows what a refused result
   expect(app.text('.queue-panel')).toMatch(/Нужно исправить.*Вес на взвешивании, кг\s*74/)
 })
 
-it('leads a coach from a start to the athlete’s day', async () => {
+it('opens the date of a competition on the athletes screen, and loads it', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=calendar]')
-  const day = app.find('[data-coach-open-day]').dataset['coachOpenDay']
+  const entryDate = app.find('[data-coach-open-day]').dataset['coachOpenDay']
   await app.press('[data-coach-open-day]')
   expect(app.find('[aria-current=page]').dataset['screen']).toBe('athletes')
-  const days = app.server.seen('GET /coach/diary').map(({ query }) => query.get('entryDate'))
-  expect(days).toContain(day)
+  const loadedDates = app.server.seen('GET /coach/diary').map(({ query }) => query.get('entryDate'))
+  expect(loadedDates).toContain(entryDate)
 })

@@ -15,7 +15,7 @@ async function openJournal(): Promise<TestApp> {
 
 const countEpisodes = () => document.querySelectorAll(`${JOURNAL} li`).length
 
-it('keeps the journal on the page alone, through every render and until the athlete signs out', async () => {
+it('keeps the loaded journal and an unsaved entry while the athlete opens another tab', async () => {
   const app = await openJournal()
   expect(app.text(`${JOURNAL} li`)).toBe(
     '2026-03-02 — 2026-03-06 Bleeding duration: 5 days Start-to-start interval: 29 days ' +
@@ -28,14 +28,18 @@ it('keeps the journal on the page alone, through every render and until the athl
   expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
   expect(countEpisodes()).toBe(3)
   expect(app.server.seen('GET /menstrual-journal')).toHaveLength(1)
+})
 
+it('never stores the journal on the phone, and removes it from the screen at the sign-out', async () => {
+  const app = await openJournal()
+  await app.fill('[name=startDate]', '2026-03-09')
   const answer = app.server.hold('GET /menstrual-journal')
   await app.press('[data-journal-load]')
   expect(app.text('[data-journal-load]')).toBe('Saving…')
-  const ask = vi.fn(() => true)
-  vi.stubGlobal('confirm', ask)
+  const confirm = vi.fn(() => true)
+  vi.stubGlobal('confirm', confirm)
   await app.press('[data-logout]')
-  expect(ask).toHaveBeenCalledWith(expect.stringContaining('запись в журнале'))
+  expect(confirm).toHaveBeenCalledWith(expect.stringContaining('запись в журнале'))
   answer.release()
   await app.settled()
   expect(app.text()).not.toContain('bleeding')
@@ -45,9 +49,9 @@ it('keeps the journal on the page alone, through every render and until the athl
 })
 
 it.each([
-  ['as it was sent', null, { start: '', title: 'New entry' }],
-  ['corrected since', '2026-03-08', { start: '2026-03-08', title: 'Edit' }],
-])('finds a new episode whose reply was lost: %s', async (_case, correction, { start, title }) => {
+  ['clears the form', null, { start: '', title: 'New entry' }],
+  ['keeps a later correction in the form', '2026-03-08', { start: '2026-03-08', title: 'Edit' }],
+])('%s when it finds a new entry whose response was lost', async (_case, correction, { start, title }) => {
   const app = await openJournal()
   await app.fill('[name=startDate]', '2026-03-09')
   app.server.lose(EPISODE)
@@ -67,7 +71,7 @@ it.each([
   expect(app.text(`${JOURNAL} li strong`)).toContain(correction ? '2026-03-08' : '2026-03-09')
 })
 
-it('does not offer a new episode again that has arrived while another was edited', async () => {
+it('clears a new entry whose response was lost even if the athlete is editing another entry', async () => {
   const app = await openJournal()
   await app.fill('[name=startDate]', '2026-03-09')
   app.server.lose(EPISODE)
@@ -76,7 +80,7 @@ it('does not offer a new episode again that has arrived while another was edited
   await app.press('[data-journal-load]')
   expect(countEpisodes()).toBe(4)
 
-  // The newest one stands first: it is the new one that is corrected now.
+  // The newest entry is the first in the list, so this edits the new one.
   await app.press('[data-journal-edit]')
   await app.fill('[name=startDate]', '2026-03-10')
   await app.press(SAVE)
@@ -85,7 +89,7 @@ it('does not offer a new episode again that has arrived while another was edited
   expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('')
 })
 
-it('gives a new entry back after another episode was edited', async () => {
+it('restores the unsaved new entry after another entry was edited and saved', async () => {
   const app = await openJournal()
   await app.fill('[name=startDate]', '2026-03-09')
   await app.press('[data-journal-edit]')
@@ -96,7 +100,7 @@ it('gives a new entry back after another episode was edited', async () => {
   expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
 })
 
-it('deletes at the second press, which a double tap is not', async () => {
+it('deletes an entry only after a second tap, and does not count a double tap', async () => {
   const app = await openJournal()
   await app.press('[data-journal-delete]')
   await app.press('[data-journal-delete]')
@@ -108,7 +112,7 @@ it('deletes at the second press, which a double tap is not', async () => {
   expect(countEpisodes()).toBe(2)
 })
 
-it('leaves the boxes of the access as the athlete has set them until she saves them', async () => {
+it('keeps an unsaved change of the sharing checkbox when an entry is saved', async () => {
   const app = await openJournal()
   const share = () => app.find<HTMLInputElement>('[data-journal-consent] [name=shareWithCoach]')
   const isShared = share().checked
@@ -125,7 +129,7 @@ it('leaves the boxes of the access as the athlete has set them until she saves t
   expect(share().checked).toBe(!isShared)
 })
 
-describe('a journal that the coach may see', () => {
+describe('if the athlete switches off the sharing without saving this change', () => {
   const CONSENT = 'PUT /menstrual-journal/consent'
   const SHARE = '[data-journal-consent] [name=shareWithCoach]'
   const isUnsaved = (app: TestApp) => !app.find('[data-journal-unsaved]').hidden
@@ -133,7 +137,8 @@ describe('a journal that the coach may see', () => {
     const answer = await app.elsewhere('coach', 'GET /coach/athletes/athlete-vera/menstrual-journal')
     return (answer as MenstrualJournalState).episodes.length
   }
-  async function share(): Promise<TestApp> {
+  /** Shares the journal, then unchecks the sharing without saving this change, and types a new entry. */
+  async function openSharedJournal(): Promise<TestApp> {
     const app = await openJournal()
     await app.press(SHARE)
     expect(isUnsaved(app)).toBe(true)
@@ -147,23 +152,26 @@ describe('a journal that the coach may see', () => {
     return app
   }
 
-  it('is closed to the coach before the next entry goes out, once she has unticked it', async () => {
-    const app = await share()
+  it('hides the journal from the coach before it sends a new entry', async () => {
+    const app = await openSharedJournal()
     await app.press(SAVE)
     expect(countEpisodes()).toBe(4)
     expect(await countForCoach(app)).toBe(0)
     expect(isUnsaved(app)).toBe(false)
   })
 
-  it('gets no further entry while it could not be closed', async () => {
-    const app = await share()
+  it('does not send a new entry if the sharing can’t be switched off', async () => {
+    const app = await openSharedJournal()
     app.server.refuse(CONSENT, 503)
     await app.press(SAVE)
     expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save')
     expect(app.server.seen(EPISODE)).toEqual([])
     expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
     expect(app.find<HTMLInputElement>(SHARE).checked).toBe(false)
+  })
 
+  it('does not send a new entry after a sign-out, but still switches off the sharing', async () => {
+    const app = await openSharedJournal()
     const answer = app.server.hold(CONSENT)
     await app.press(SAVE)
     vi.stubGlobal('confirm', () => true)
@@ -175,7 +183,7 @@ describe('a journal that the coach may see', () => {
   })
 })
 
-it('shares nothing that is not collected, and hides what is refused', async () => {
+it('switches off the sharing together with the journal, and keeps the old entries', async () => {
   const app = await openJournal()
   const [enabled, share] = document.querySelectorAll<HTMLInputElement>('[data-journal-consent] input')
   share?.click()
@@ -189,7 +197,10 @@ it('shares nothing that is not collected, and hides what is refused', async () =
   })
   expect(app.has('[data-journal-episode], [data-journal-edit]')).toBe(false)
   expect(countEpisodes()).toBe(3)
+})
 
+it('keeps the entries after an invalid response, and hides them if access is denied', async () => {
+  const app = await openJournal()
   app.server.answer('GET /menstrual-journal', { episodes: [] } satisfies Partial<MenstrualJournalState>)
   await app.press('[data-journal-load]')
   expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save')

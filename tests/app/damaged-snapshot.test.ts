@@ -52,32 +52,32 @@ afterEach(() => {
 type Role = 'athlete' | 'coach' | 'canteen'
 
 it.each<Role>(['athlete', 'coach', 'canteen'])(
-  'every screen of the %s is drawn, whatever has become of a stored value',
+  'renders every screen of the %s if any stored value is missing, null or of another type',
   async role => {
     const data = await storeSmallSnapshot(role)
-    const views = findViews(data)
-    const complaints: string[] = []
-    for (const { path, rest } of damage(data)) {
-      localStorage.setItem('kaldrin.mobile.snapshot', JSON.stringify(rest))
+    const views = listViews(data)
+    const errors: string[] = []
+    for (const { path, damaged } of createDamagedCopies(data)) {
+      localStorage.setItem('kaldrin.mobile.snapshot', JSON.stringify(damaged))
       try {
         const stored = loadStoredState()
-        for (const view of views) draw(stored, view)
+        for (const view of views) renderView(stored, view)
       } catch (error) {
-        complaints.push(`${path}: ${error}`)
+        errors.push(`${path}: ${error}`)
       }
     }
-    expect(complaints).toEqual([])
+    expect(errors).toEqual([])
   },
 )
 
-/** Leaves on the phone what the user sees of two days of an athlete's, a record or two of each kind. */
+/** Stores two days of an athlete as the user's local data, reduced to one or two records of each kind. */
 async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
   const server = openDemoServer()
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => server.fetch(new Request(url, init)))
-  const { athleteId, blockIds } = await spendTwoDays(server)
+  const { athleteId, blockIds } = await createRecords(server)
   const { client, records, user } = signIn(server, role)
   const load = await client.loadAppData(role, SUNDAY, athleteId)
-  // The kitchen begins on Monday: its Wednesday stands for the Sunday that the screens show.
+  // The screens show Sunday, for which the canteen has no menus. Uses those of Wednesday instead.
   const { nutrition } = await client.loadNutritionDay(WEDNESDAY, role === 'coach' ? athleteId : null)
   const menus = nutrition ? { ...nutrition, date: SUNDAY } : null
   let data = mergeMobileAppDataLoadResult(createEmptySnapshot(), { ...load, nutrition: menus }, SUNDAY)
@@ -93,7 +93,7 @@ async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
   }
   server.close()
 
-  const small = thinOut(data, blockIds, athleteId) as MobileDataSnapshot
+  const small = reduceLists(data, blockIds, athleteId) as MobileDataSnapshot
   for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record))
   localStorage.setItem('kaldrin.mobile.selectedAthleteId', athleteId)
   saveSnapshot(small, user.id)
@@ -106,10 +106,10 @@ function signIn(server: ServerApp, role: Role) {
 }
 
 /**
- * A Sunday that the athlete has reported, of which the coach comments on one session and calls off the other;
- * then a tired morning, for which today's plan is adapted. Gives a block of each session.
+ * Creates records on the server that the demo data lack: a cancelled session and a coach entry about the
+ * other session on Sunday, and an adapted plan for today. Returns the ID of one block of each session.
  */
-async function spendTwoDays(server: ServerApp): Promise<{ athleteId: string; blockIds: string[] }> {
+async function createRecords(server: ServerApp): Promise<{ athleteId: string; blockIds: string[] }> {
   const athlete = signIn(server, 'athlete')
   const coach = signIn(server, 'coach')
   const athleteId = athlete.user.athleteId ?? ''
@@ -118,34 +118,37 @@ async function spendTwoDays(server: ServerApp): Promise<{ athleteId: string; blo
   const sunday = { athleteId, entryDate: SUNDAY }
   const { domains } = await coach.client.loadTrainingData('coach', { ...sunday, planMode: 'day' })
   const [plan] = domains.plans ?? []
-  const [calledOff, held] = plan?.day.sessions ?? []
-  const [first, second] = [calledOff?.blocks[0], held?.blocks[0]]
-  if (!plan || !calledOff || !first || !second) throw new Error('The athlete has not trained twice on Sunday')
+  const [cancelled, completed] = plan?.day.sessions ?? []
+  const [first, second] = [cancelled?.blocks[0], completed?.blocks[0]]
+  if (!plan || !cancelled || !first || !second) throw new Error('The athlete has not trained twice on Sunday')
   const status = { status: 'cancelled', expectedRevision: 0 } as const
-  await coach.client.updateAssignedSessionStatus(plan.id, calledOff.id, status)
+  await coach.client.updateAssignedSessionStatus(plan.id, cancelled.id, status)
   const comment = { ...sunday, assignedPlanId: plan.id, scope: 'tasks', notes: 'Хорошая работа' } as const
   const tasks = { assignedBlockIds: [second.id], assignedExerciseIds: [] }
   await coach.client.submitCoachDiary({ ...comment, ...tasks }, 'comment')
   return { athleteId, blockIds: [first.id, second.id] }
 }
 
-/** Leaves in each list what speaks of one of the blocks, or else one item: today's, or the athlete's. */
-function thinOut(value: unknown, blockIds: readonly string[], athleteId: string): unknown {
+/**
+ * Reduces each list to the items that mention one of the blocks. Without any, keeps one item, today's if
+ * possible.
+ */
+function reduceLists(value: unknown, blockIds: readonly string[], athleteId: string): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (!Array.isArray(value)) {
     const fields = Object.entries(value).map(([name, content]) => [
       name,
-      thinOut(content, blockIds, athleteId),
+      reduceLists(content, blockIds, athleteId),
     ])
     return Object.fromEntries(fields)
   }
-  const speaksOf = (text: string) => (item: unknown) => JSON.stringify(item).includes(`"${text}"`)
-  const ofBlocks = value.filter(item => blockIds.some(id => speaksOf(id)(item)))
+  const mentions = (text: string) => (item: unknown) => JSON.stringify(item).includes(`"${text}"`)
+  const ofBlocks = value.filter(item => blockIds.some(id => mentions(id)(item)))
   const kept =
     ofBlocks.length > 0
       ? ofBlocks
-      : [value.find(speaksOf(WEDNESDAY)) ?? value.find(speaksOf(athleteId)) ?? value[0]]
-  return value.length > 0 ? kept.map(item => thinOut(item, blockIds, athleteId)) : []
+      : [value.find(mentions(WEDNESDAY)) ?? value.find(mentions(athleteId)) ?? value[0]]
+  return value.length > 0 ? kept.map(item => reduceLists(item, blockIds, athleteId)) : []
 }
 
 interface View {
@@ -153,8 +156,8 @@ interface View {
   section: PlansSection
 }
 
-/** Whatever can be seen of the data: each screen as it is, and with each of its details open. */
-function findViews(data: MobileDataSnapshot): View[] {
+/** Returns all different views of the data: each screen as it opens, and with each of its details open. */
+function listViews(data: MobileDataSnapshot): View[] {
   const stored = loadStoredState()
   const records = [...Object.values(data), getCoachDiaryInboxSignals({ ...stored, data })]
   const ids = records.flatMap(list => (Array.isArray(list) ? list.map(({ id }) => id) : []))
@@ -168,7 +171,7 @@ function findViews(data: MobileDataSnapshot): View[] {
     for (const opening of [{}, ...metrics, ...openings]) {
       for (const section of ['current', 'history'] as const) {
         const view = { patch: { ...opening, selectedScreen }, section }
-        const page = draw(stored, view)
+        const page = renderView(stored, view)
         if (!views.has(page)) views.set(page, view)
       }
     }
@@ -176,7 +179,7 @@ function findViews(data: MobileDataSnapshot): View[] {
   return [...views.values()]
 }
 
-function draw(stored: ReturnType<typeof loadStoredState>, { patch, section }: View): string {
+function renderView(stored: ReturnType<typeof loadStoredState>, { patch, section }: View): string {
   const state = {
     ...createAppState(stored),
     selectedDayDate: SUNDAY,
@@ -186,21 +189,23 @@ function draw(stored: ReturnType<typeof loadStoredState>, { patch, section }: Vi
   }
   const plansUi = { ...createMobilePlansUiState(), section }
   const page = renderAppShell(state, createInitialNutritionUiState(), plansUi)
-  // The frame of a detail looks different around the same screen.
+  // Ignores a class of the frame, so that two views with the same screen count as one.
   return page.toString().replace(' is-watch-detail', '')
 }
 
-/** The value with one field or item gone, null or of another kind, for each of them, however deep it lies. */
-function* damage(value: unknown): Generator<{ path: string; rest: unknown }> {
+/**
+ * Yields copies of the value. In each, one field or item at any depth is missing, null or of another type.
+ */
+function* createDamagedCopies(value: unknown): Generator<{ path: string; damaged: unknown }> {
   if (typeof value !== 'object' || value === null) return
   for (const [name, content] of Object.entries(value)) {
     const replace = (next: unknown) =>
       Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [name]: next })
     for (const next of [undefined, null, typeof content === 'string' ? 7 : 'text']) {
-      if (next !== content) yield { path: `${name} = ${next}`, rest: replace(next) }
+      if (next !== content) yield { path: `${name} = ${next}`, damaged: replace(next) }
     }
-    for (const { path, rest } of damage(content)) {
-      yield { path: `${name}.${path}`, rest: replace(rest) }
+    for (const { path, damaged } of createDamagedCopies(content)) {
+      yield { path: `${name}.${path}`, damaged: replace(damaged) }
     }
   }
 }

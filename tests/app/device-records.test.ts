@@ -9,7 +9,7 @@ const TODAY = '2026-03-11'
 const LINK = '[data-device-workout-link]'
 const EVENING = `${TODAY}T21:00:00`
 
-it('counts a training once that two applications have written into Health Connect', async () => {
+it('counts a workout only once if two apps have written it to Health Connect', async () => {
   vi.spyOn(console, 'info').mockReturnValue()
   const app = await startApp({ as: NIKITA, phone: 'android', healthConsent: 'granted', now: EVENING })
   Object.assign(app.phone?.healthConnect ?? {}, { hasCopiedWorkouts: true })
@@ -22,8 +22,8 @@ it('counts a training once that two applications have written into Health Connec
   expect(deviceHealthSummaries[0]?.workout).toMatchObject({ count: 2, totalDurationMinutes: 170 })
 })
 
-/** From 17:30 until 18:55, as one source has written it down. */
-const recordWrestling = (app: TestApp, provider: string, fields: Partial<DeviceWorkout>) =>
+/** Saves a wrestling workout from 17:30 to 18:55, as recorded by one provider. */
+const saveWrestlingWorkout = (app: TestApp, provider: string, fields: Partial<DeviceWorkout>) =>
   app.elsewhere(NIKITA, 'POST /device-health/workouts', {
     entryDate: TODAY,
     provider,
@@ -38,21 +38,21 @@ const recordWrestling = (app: TestApp, provider: string, fields: Partial<DeviceW
     ],
   })
 
-it('shows a coach the pulse of the watch beside the calories of the store, whichever was tied to the plan', async () => {
+it('adds the heart rate of the watch to a linked workout that has only the calories from Health Connect', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
-  await recordWrestling(app, 'health-connect', { activeCalories: 680 })
+  await saveWrestlingWorkout(app, 'health-connect', { activeCalories: 680 })
   await app.press('[data-screen=athletes]')
   await app.fill('[data-athlete-select]', 'athlete-nikita')
   await app.press('[data-screen=results]')
-  const [, ofStore] = app.find<HTMLSelectElement>(LINK).options
-  await app.fill(LINK, ofStore?.value ?? '')
+  const [, workoutOption] = app.find<HTMLSelectElement>(LINK).options
+  await app.fill(LINK, workoutOption?.value ?? '')
 
   const startsAt = new Date(`${TODAY}T17:30:00`).getTime()
   const samples = makeWorkoutSamples(86).map((sample, minute) => ({
     ...sample,
     sampleTime: new Date(startsAt + minute * 60_000).toISOString(),
   }))
-  await recordWrestling(app, 'direct-watch', { samples, averageHeartRateBpm: 140 })
+  await saveWrestlingWorkout(app, 'direct-watch', { samples, averageHeartRateBpm: 140 })
   await app.press('[data-refresh]')
   expect(app.text('.device-workout-target')).toMatch(/Калории 680 ?Средний пульс 140/)
   await app.press('[data-coach-device-workout-detail]')

@@ -3,13 +3,13 @@ import { startApp, type TestApp } from './harness'
 
 const REPORT = 'POST /client-errors'
 
-it('tells the server of an error that nobody caught once a screen, and of ten at most', async () => {
+it('reports an uncaught error to the server only once for each screen, and ten errors at most', async () => {
   const app = await startApp({ as: 'athlete', phone: 'android' })
   app.server.isConnected = false
-  await fail(app, 'a')
+  await throwUncaughtError(app, 'a')
   app.server.isConnected = true
-  await fail(app, 'a')
-  await fail(app, 'a')
+  await throwUncaughtError(app, 'a')
+  await throwUncaughtError(app, 'a')
   expect(app.server.seen(REPORT).map(({ body }) => body)).toEqual([
     {
       context: 'dashboard',
@@ -21,14 +21,14 @@ it('tells the server of an error that nobody caught once a screen, and of ten at
   ])
 
   await app.press('[data-open-privacy]')
-  await fail(app, 'a')
+  await throwUncaughtError(app, 'a')
   expect(app.server.seen(REPORT)).toHaveLength(2)
 
-  for (const message of 'bcdefghijkl') await fail(app, message)
+  for (const message of 'bcdefghijkl') await throwUncaughtError(app, message)
   expect(app.server.seen(REPORT)).toHaveLength(10)
 })
 
-async function fail(app: TestApp, message: string): Promise<void> {
+async function throwUncaughtError(app: TestApp, message: string): Promise<void> {
   app.server.refuse(REPORT, 500)
   window.dispatchEvent(new ErrorEvent('error', { error: new Error(message) }))
   await app.settled()

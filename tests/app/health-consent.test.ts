@@ -15,7 +15,7 @@ const QUESTION = 'Это ваш телефон?'
 const GRANT = '[data-health-consent-grant]'
 const MINUTE = 60_000
 
-// Android tells in the console where it has looked for data.
+// Hides the log of the health data sync.
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
 })
@@ -34,16 +34,17 @@ async function reopen(app: TestApp): Promise<void> {
   await app.wait(5000)
 }
 
-/** Of an athlete who has no watch, so that every record comes from this phone. */
-async function readRecords(app: TestApp): Promise<DeviceHealthDailySummary[]> {
+/** Returns the visitor's day summaries on the server. The demo data has none, so all come from this phone. */
+async function fetchSummaries(app: TestApp): Promise<DeviceHealthDailySummary[]> {
   const answer = await app.elsewhere(VISITOR, 'GET /device-health/daily-summaries')
   return (answer as { summaries: DeviceHealthDailySummary[] }).summaries
 }
 
-const readRecordedDays = async (app: TestApp) => (await readRecords(app)).map(({ entryDate }) => entryDate)
+const fetchSummaryDates = async (app: TestApp) =>
+  (await fetchSummaries(app)).map(({ entryDate }) => entryDate)
 
-const readSyncTime = async (app: TestApp, date: string) =>
-  (await readRecords(app)).find(({ entryDate }) => entryDate === date)?.syncedAt
+const fetchSyncTime = async (app: TestApp, date: string) =>
+  (await fetchSummaries(app)).find(({ entryDate }) => entryDate === date)?.syncedAt
 
 async function reopenAt(app: TestApp, time: string): Promise<void> {
   await app.close()
@@ -51,50 +52,54 @@ async function reopenAt(app: TestApp, time: string): Promise<void> {
   await reopen(app)
 }
 
-describe.each(['ios', 'android'] as const)('an athlete’s own phone (%s)', phone => {
-  it('gives no day between a "no" and the next "yes", and loses none of the others', async () => {
+describe.each(['ios', 'android'] as const)('on an athlete’s own phone (%s)', phone => {
+  it('sends the health data of all days except those between a revoked and a new consent', async () => {
     const app = await startApp({ as: VISITOR, phone, healthConsent: 'not asked', now: '2026-03-11T15:00:00' })
+    // Nothing is sent before the first consent.
     await app.press('[data-health-onboarding-skip]')
     await reopenAt(app, '2026-03-11T15:30:00')
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
-    expect(await readRecordedDays(app)).toContain('2026-03-11')
+    expect(await fetchSummaryDates(app)).toContain('2026-03-11')
 
-    // A mistake keeps nothing back, also over midnight.
+    // A consent that was revoked for ten minutes excludes no day, even over midnight.
     await reopenAt(app, '2026-03-12T23:55:00')
     await app.press('[data-open-privacy]')
     await app.press('[data-health-consent-revoke]')
     await reopenAt(app, '2026-03-13T00:05:00')
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
-    const readAt = await readSyncTime(app, '2026-03-12')
+    const syncedAt = await fetchSyncTime(app, '2026-03-12')
     await reopenAt(app, '2026-03-13T13:00:00')
-    expect(await readSyncTime(app, '2026-03-12')).not.toBe(readAt)
+    expect(await fetchSyncTime(app, '2026-03-12')).not.toBe(syncedAt)
 
+    // The consent is missing from 13 to 16 March, so that the automatic sync leaves out 14 and 15 March, and
+    // the rest of 13 March.
     await app.press('[data-open-privacy]')
     await app.press('[data-health-consent-revoke]')
-    const known = await readRecordedDays(app)
-    const leftAt = await readSyncTime(app, '2026-03-13')
+    const datesBefore = await fetchSummaryDates(app)
+    const lastSyncedAt = await fetchSyncTime(app, '2026-03-13')
     for (const day of ['14', '15', '16']) await reopenAt(app, `2026-03-${day}T13:00:00`)
-    expect(await readRecordedDays(app)).toEqual(known)
+    expect(await fetchSummaryDates(app)).toEqual(datesBefore)
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
     await reopenAt(app, '2026-03-17T13:00:00')
-    expect((await readRecordedDays(app)).sort()).toEqual([...known, '2026-03-16', '2026-03-17'].sort())
-    expect(await readSyncTime(app, '2026-03-13')).toBe(leftAt)
+    expect((await fetchSummaryDates(app)).sort()).toEqual([...datesBefore, '2026-03-16', '2026-03-17'].sort())
+    expect(await fetchSyncTime(app, '2026-03-13')).toBe(lastSyncedAt)
 
+    // A manual sync sends the selected day, but no other day without consent.
     await app.press('[data-screen=results]')
     await app.fill('[data-athlete-execution-date]', '2026-03-15')
     await app.press('[data-device-health-sync]')
-    expect(await readRecordedDays(app)).toContain('2026-03-15')
-    expect(await readRecordedDays(app)).not.toContain('2026-03-14')
+    expect(await fetchSummaryDates(app)).toContain('2026-03-15')
+    expect(await fetchSummaryDates(app)).not.toContain('2026-03-14')
   })
 })
 
-describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone => {
-  /** Its owner has read it for a long time, and hands it over. */
-  async function lend(): Promise<TestApp> {
+describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s)', phone => {
+  /** Syncs the health data of the phone's owner. Then the visitor signs in. */
+  async function openAsVisitor(): Promise<TestApp> {
     const app = await startApp({ as: OWNER, phone, healthConsent: 'granted', now: '2026-03-11T21:00:00' })
     await app.press('[data-screen=results]')
     await app.press('[data-device-health-sync]')
@@ -103,19 +108,23 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     return app
   }
 
-  it('gives a visitor nothing of its owner’s nights without a "yes"', async () => {
-    const app = await lend()
+  it('sends no health data for the visitor until they say whose phone it is', async () => {
+    const app = await openAsVisitor()
     expect(app.text()).not.toContain(QUESTION)
     await app.press(GRANT)
     expect(app.text()).toContain(QUESTION)
     await reopen(app)
     expect(app.text()).toContain(QUESTION)
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
+  })
 
+  it('sends no health data for a visitor who has borrowed the phone, and does not ask them again', async () => {
+    const app = await openAsVisitor()
+    await app.press(GRANT)
     await app.press('[data-health-phone=borrowed]')
     await reopen(app)
     expect(app.text()).not.toContain(QUESTION)
-    // Nobody is led into a false "yes".
+    // The message doesn't ask the visitor to answer the question, which could lead them to a wrong answer.
     await app.press('[data-screen=watches]')
     expect(app.text('.watch-source')).toContain('Телефон чужой')
     await app.press('[data-device-health-sync]')
@@ -125,16 +134,16 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     await app.press('[data-health-consent-revoke]')
     await app.press(GRANT)
     expect(app.text()).not.toContain(QUESTION)
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
   })
 
-  it('is its owner’s also after their "no", whatever a visitor has said meanwhile', async () => {
+  it('treats the first athlete as the owner, even if they refused the consent and the visitor claimed the phone', async () => {
     const app = await startApp({ as: OWNER, phone, healthConsent: 'not asked', now: '2026-03-11T21:00:00' })
     await app.press('[data-health-onboarding-skip]')
     await signIn(app, VISITOR)
     await app.press(GRANT)
     expect(app.text()).toContain(QUESTION)
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
     await app.press('[data-health-phone=own]')
 
     await signIn(app, OWNER)
@@ -144,7 +153,7 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     expect(app.text('.status-message')).toMatch(/Сохранено на сервере|Health Connect синхронизирован/)
   })
 
-  it('stays its owner’s when both have refused, and refuse new terms', async () => {
+  it('asks the visitor whose phone it is, even after both athletes have refused the old and the new terms', async () => {
     const app = await startApp({ as: OWNER, phone, healthConsent: 'not asked', now: '2026-03-11T21:00:00' })
     await app.press('[data-health-onboarding-skip]')
     for (const key of listKeys(HEALTH_DATA_CONSENT_STORAGE_PREFIX, app.storage)) {
@@ -159,21 +168,21 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
     expect(app.text()).toContain(QUESTION)
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
   })
 
-  it('is read for whoever has got it for good, also after a mistaken "no"', async () => {
-    const app = await lend()
+  it('sends health data for the visitor after they change the answer from "borrowed" to "own"', async () => {
+    const app = await openAsVisitor()
     await app.press(GRANT)
     await app.press('[data-health-phone=borrowed]')
     await app.press('[data-open-privacy]')
     await app.press('[data-health-phone=unanswered]')
     await app.press('[data-health-phone=own]')
-    expect(await readRecordedDays(app)).toContain('2026-03-11')
+    expect(await fetchSummaryDates(app)).toContain('2026-03-11')
   })
 
-  it('sends nothing that still waits after a mistaken "yes"', async () => {
-    const app = await lend()
+  it('does not send queued health data after the visitor has withdrawn the answer "own"', async () => {
+    const app = await openAsVisitor()
     await app.press(GRANT)
     await app.goOffline()
     await app.press('[data-health-phone=own]')
@@ -182,14 +191,14 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     await app.press('[data-health-phone=unanswered]')
     await app.goOnline()
     await app.wait(5000)
-    expect(await readRecordedDays(app)).toEqual([])
+    expect(await fetchSummaryDates(app)).toEqual([])
   })
 
-  it('is read no more after a mistaken "yes", also when it is full', async () => {
-    const app = await lend()
+  it('stops reading health data after the visitor has withdrawn the answer "own", even if the storage is full', async () => {
+    const app = await openAsVisitor()
     await app.press(GRANT)
     await app.press('[data-health-phone=own]')
-    const before = await readRecords(app)
+    const before = await fetchSummaries(app)
     app.storage.isFull = true
     await app.press('[data-open-privacy]')
     await app.press('[data-health-phone=unanswered]')
@@ -200,11 +209,11 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     expect(app.text('.status-error')).toContain('Телефон чужой')
     app.storage.isFull = false
     await reopenAt(app, '2026-03-12T09:00:00')
-    expect(await readRecords(app)).toEqual(before)
+    expect(await fetchSummaries(app)).toEqual(before)
   })
 
-  it('asks its owner nothing, whatever a visitor has said, also after a new consent', async () => {
-    const app = await lend()
+  it('never asks the owner whose phone it is, even if the visitor has claimed it', async () => {
+    const app = await openAsVisitor()
     await app.press(GRANT)
     await app.press('[data-health-phone=own]')
     await signIn(app, OWNER)
@@ -218,7 +227,7 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
   })
 })
 
-describe('two athletes who had agreed before anybody was asked', () => {
+describe('with the consents of two athletes from an old version that did not ask whose phone it is', () => {
   const DAY = '2026-02-27'
   const CONSENT = 'kaldrin.mobile.healthDataConsent'
   const stored = {
@@ -234,7 +243,7 @@ describe('two athletes who had agreed before anybody was asked', () => {
     ],
   }
 
-  it('leaves the page alone while a write waits for the answer', async () => {
+  it('does not render the screen again while queued health data wait for the answer', async () => {
     const app = await startApp({ as: VISITOR, phone: 'ios', stored })
     await app.wait(2 * MINUTE)
     const panel = app.find('.screen-panel')
@@ -243,21 +252,23 @@ describe('two athletes who had agreed before anybody was asked', () => {
   })
 
   it.each([
-    ['own', 'at a start', [DAY]],
-    ['own', 'after signing in', [DAY]],
-    ['borrowed', 'after signing in', []],
-  ])('keeps what waits of the second one until the answer: %s, %s', async (answer, moment, sent) => {
-    const isStart = moment === 'at a start'
-    const app = await startApp({ as: isStart ? VISITOR : OWNER, phone: 'ios', stored })
-    if (!isStart) await signIn(app, VISITOR)
-    await app.wait(2 * MINUTE)
-    expect(app.text()).toContain(QUESTION)
-    expect(await readRecordedDays(app)).toEqual([])
+    ['sends', 'own', 'at the start', [DAY]],
+    ['sends', 'own', 'after signing in', [DAY]],
+    ['deletes', 'borrowed', 'after signing in', []],
+  ])(
+    '%s the queued health data of the second athlete after the answer "%s" %s',
+    async (_, answer, moment, sent) => {
+      const isStart = moment === 'at the start'
+      const app = await startApp({ as: isStart ? VISITOR : OWNER, phone: 'ios', stored })
+      if (!isStart) await signIn(app, VISITOR)
+      await app.wait(2 * MINUTE)
+      expect(app.text()).toContain(QUESTION)
+      expect(await fetchSummaryDates(app)).toEqual([])
 
-    await app.press(`[data-health-phone=${answer}]`)
-    await app.wait(2 * MINUTE)
-    expect((await readRecordedDays(app)).filter(day => day === DAY)).toEqual(sent)
-    const waiting = app.stored<PendingSyncAction[]>('kaldrin.mobile.syncQueue')
-    expect(waiting).toEqual([])
-  })
+      await app.press(`[data-health-phone=${answer}]`)
+      await app.wait(2 * MINUTE)
+      expect((await fetchSummaryDates(app)).filter(day => day === DAY)).toEqual(sent)
+      expect(app.stored<PendingSyncAction[]>('kaldrin.mobile.syncQueue')).toEqual([])
+    },
+  )
 })

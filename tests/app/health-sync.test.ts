@@ -12,14 +12,14 @@ const [FIRST, SECOND] = ['user-artyom', 'user-ruslan']
 const SYNC = '[data-device-health-sync]'
 const UPLOAD = 'POST /device-health/daily-summaries'
 
-// Android tells in the console where it has looked for data.
+// Hides the log of the health data sync.
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
 })
 
 type Call = (options: object) => Promise<object>
 
-/** Each reading names the user who was signed in when it was asked for. */
+/** Returns the health store, whose day summaries name the user who was signed in when they were requested. */
 function getHealthStore(app: TestApp): HealthStore {
   const { phone } = app
   if (!phone) throw new Error('This needs a phone')
@@ -31,19 +31,20 @@ function getHealthStore(app: TestApp): HealthStore {
   return store
 }
 
-function holdCall(store: HealthStore, name: string): { release(): void; isAsked(): boolean } {
+/** Holds back the result of the plugin function `name` until `release`. */
+function holdCall(store: HealthStore, name: string): { release(): void; isCalled(): boolean } {
   let release = () => {}
-  let isAsked = false
+  let isCalled = false
   const released = new Promise<void>(resolve => {
     release = resolve
   })
   replaceCall(store, name, async call => {
-    isAsked = true
+    isCalled = true
     const answer = await call()
     await released
     return answer
   })
-  return { release, isAsked: () => isAsked }
+  return { release, isCalled: () => isCalled }
 }
 
 function replaceCall(
@@ -55,42 +56,42 @@ function replaceCall(
   Object.assign(store, { [name]: (options: object) => answer(() => call(options)) })
 }
 
-describe('what is read for one athlete', () => {
+describe('health data of one athlete', () => {
   const reads = ['requestAuthorization', 'readDailySummary', 'readDailyWorkouts']
   const requests = [UPLOAD, 'POST /device-health/workouts', 'GET /auth/me']
-  const waits = {
+  const steps = {
     ios: ['readConnectionStatus', ...reads, ...requests],
     android: ['isAvailable', 'getDataOrigins', ...reads, ...requests],
   }
   const cases = (['ios', 'android'] as const).flatMap(phone =>
-    waits[phone].map(wait => [phone, wait] as const),
+    steps[phone].map(step => [phone, step] as const),
   )
 
-  it.each(cases)('on %s never reaches the next who signs in during %s', async (phone, wait) => {
+  it.each(cases)('on %s are not saved for the next user, who signs in during %s', async (phone, step) => {
     const app = await startApp({
       as: 'artyom@kaldrin.example',
       phone,
       healthConsent: 'granted',
       now: '2026-03-11T21:00:00',
-      // Who has said that the phone is theirs as well.
+      // The second athlete has said that the phone is theirs, too.
       stored: {
         [`kaldrin.mobile.healthDataConsent.${SECOND}`]: { ...grantHealthDataConsent(), phone: 'own' },
       },
     })
     const store = getHealthStore(app)
     await app.press('[data-screen=results]')
-    const held = wait.includes(' ') ? app.server.hold(wait) : holdCall(store, wait)
+    const heldStep = step.includes(' ') ? app.server.hold(step) : holdCall(store, step)
     await app.press(SYNC)
     expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
     await app.press('[data-logout]')
-    const asked = app.server.requests.length
+    const oldRequestCount = app.server.requests.length
     await app.fill('[data-login-form] [name=email]', 'ruslan@kaldrin.example')
     await app.fill('[data-login-form] [name=password]', 'demo')
     await app.press('[data-login-form] [type=submit]')
-    held.release()
+    heldStep.release()
     await app.wait(3000)
 
-    const sent = app.server.requests.slice(asked).map(({ body }) => JSON.stringify(body))
+    const sent = app.server.requests.slice(oldRequestCount).map(({ body }) => JSON.stringify(body))
     expect(sent.filter(body => body.includes(`of ${FIRST}`))).toEqual([])
     expect(app.storage.getItem('kaldrin.mobile.snapshot')).not.toContain(`of ${FIRST}`)
     expect(app.stored('kaldrin.mobile.syncQueue') ?? []).toEqual([])
@@ -102,31 +103,31 @@ describe('what is read for one athlete', () => {
   })
 })
 
-/** An athlete without a watch so far looks at a day's results. */
+/** Opens today's results for an athlete who has no health data yet. */
 async function openResults(stored: StartOptions['stored'] = {}) {
   const app = await startApp({ as: 'nikita@kaldrin.example', phone: 'ios', healthConsent: 'granted', stored })
   const store = getHealthStore(app)
   await app.press('[data-screen=results]')
-  const readRecord = () => app.stored<HealthSyncReliabilityState>(RECORD)
-  return { app, store, readRecord }
+  const getSyncState = () => app.stored<HealthSyncReliabilityState>(SYNC_STATE)
+  return { app, store, getSyncState }
 }
 
-const RECORD = 'kaldrin.mobile.healthSyncReliability.user-nikita'
+const SYNC_STATE = 'kaldrin.mobile.healthSyncReliability.user-nikita'
 const MORNING = '2026-03-11T08:00:00.000Z'
 
-it('tries again by itself after the very first reading has failed', async () => {
-  const { app, store, readRecord } = await openResults()
+it('repeats the very first sync by itself after it has failed', async () => {
+  const { app, store, getSyncState } = await openResults()
   store.failure = 'Телефон занят.'
   await app.press(SYNC)
   expect(app.text('.status-error')).toBe('Телефон занят.')
   store.failure = null
   await app.wait(125_000)
-  expect(readRecord()).toMatchObject({ status: 'ready', lastTrigger: 'retry_timer' })
+  expect(getSyncState()).toMatchObject({ status: 'ready', lastTrigger: 'retry_timer' })
   expect(app.text('.status-message')).toBe('')
 })
 
 it.each(['at the next start', 'after a start without a network'])(
-  'takes up by itself the very first reading, with which the page has died, %s',
+  'repeats the very first sync by itself %s if the app was closed during it',
   async start => {
     const { app, store } = await openResults()
     const reading = holdCall(store, 'readDailyWorkouts')
@@ -143,21 +144,21 @@ it.each(['at the next start', 'after a start without a network'])(
   },
 )
 
-it('keeps a reading whose answer was lost, and sends it again by itself', async () => {
-  const { app, readRecord } = await openResults()
+it('queues health data whose response was lost, and sends them again by itself', async () => {
+  const { app, getSyncState } = await openResults()
   app.server.lose(UPLOAD)
   await app.press(SYNC)
   expect(app.text('.status-message')).toBe(
     'Данные Apple Health сохранены локально. Отправим при появлении интернета.',
   )
-  expect(readRecord()).toMatchObject({ status: 'queued', queuedActionCount: 1 })
+  expect(getSyncState()).toMatchObject({ status: 'queued', queuedActionCount: 1 })
   await app.wait(125_000)
-  expect(readRecord()).toMatchObject({ status: 'ready', queuedActionCount: 0 })
+  expect(getSyncState()).toMatchObject({ status: 'ready', queuedActionCount: 0 })
   const keys = app.server.seen(UPLOAD).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(keys.filter(key => key === keys[0])).toHaveLength(2)
 })
 
-it('reads the phone also when it has no room for the record of it', async () => {
+it('sends the health data even if the storage is full', async () => {
   const { app } = await openResults()
   app.storage.isFull = true
   await app.press(SYNC)
@@ -165,7 +166,7 @@ it('reads the phone also when it has no room for the record of it', async () => 
   expect(app.text('.status-message')).toContain('Сохранено на сервере.')
 })
 
-it('asks for room on a full phone that cannot keep what it has read', async () => {
+it('shows an error if the health data can be neither sent nor stored', async () => {
   const { app } = await openResults()
   await app.goOffline()
   app.storage.isFull = true
@@ -173,7 +174,7 @@ it('asks for room on a full phone that cannot keep what it has read', async () =
   expect(app.text('.status-error')).toContain('Очередь не сохранена на телефоне.')
 })
 
-it('does not blame a saved day for a read that fails after it', async () => {
+it('shows the sync as successful even if the refresh after it fails', async () => {
   const { app } = await openResults()
   app.server.refuse('GET /auth/me', 500)
   await app.press(SYNC)
@@ -181,7 +182,7 @@ it('does not blame a saved day for a read that fails after it', async () => {
   expect(app.text('.status-error')).toBe('')
 })
 
-it('does not say "saved" over another screen, and frees its button beside a field in use', async () => {
+it('enables the sync button again after the sync, even if a field has the focus', async () => {
   const { app, store } = await openResults()
   const label = app.text(SYNC)
   const reading = holdCall(store, 'readDailySummary')
@@ -191,11 +192,14 @@ it('does not say "saved" over another screen, and frees its button beside a fiel
   reading.release()
   await app.settled()
   expect(app.text(SYNC)).toBe(label)
+})
 
-  const second = holdCall(store, 'readDailySummary')
+it('does not show the success message if the athlete has opened another screen during the sync', async () => {
+  const { app, store } = await openResults()
+  const reading = holdCall(store, 'readDailySummary')
   await app.press(SYNC)
   await app.press('[data-screen=dashboard]')
-  second.release()
+  reading.release()
   await app.settled()
   expect(app.text('.status-message')).toBe('')
 })
@@ -204,41 +208,41 @@ const readUploadedDays = (app: TestApp) =>
   app.server.seen(UPLOAD).map(({ body }) => (body as { entryDate: string }).entryDate)
 
 it.each([
-  ['has brought the day', 'granted', ['2026-03-11', '2026-03-11', '2026-03-10']],
-  ['was permitted nothing', 'not asked', ['2026-03-11', '2026-03-10']],
-] as const)('carries out a wish after a silent reading that %s', async (_, permission, days) => {
+  ['has sent the day', 'granted', ['2026-03-11', '2026-03-11', '2026-03-10']],
+  ['had no permission', 'not asked', ['2026-03-11', '2026-03-10']],
+] as const)('starts a manual sync after the automatic sync before it %s', async (_, permission, days) => {
   const { app, store } = await openResults({
-    [RECORD]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
+    [SYNC_STATE]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
   })
   store.permission = permission
-  const silent = holdCall(store, 'readConnectionStatus')
+  const automaticSync = holdCall(store, 'readConnectionStatus')
   await app.wait(3000)
   await app.press(SYNC)
   expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
   expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
-  silent.release()
+  automaticSync.release()
   await app.settled()
   expect(readUploadedDays(app)).toEqual(days)
   expect(app.text('.status-message')).toContain('Сохранено на сервере.')
 })
 
-it('reads the phone at once while a write hangs on its way', async () => {
+it('starts to read the health store at once, even if a queued write is still being sent', async () => {
   const { app, store } = await openResults()
   await app.goOffline()
   await app.press(SYNC)
-  const hanging = app.server.hold(UPLOAD)
+  const pendingWrite = app.server.hold(UPLOAD)
   await app.goOnline()
   const reading = holdCall(store, 'readDailyWorkouts')
   await app.press(SYNC)
-  expect(reading.isAsked()).toBe(true)
+  expect(reading.isCalled()).toBe(true)
   reading.release()
-  hanging.release()
+  pendingWrite.release()
   await app.settled()
   expect(app.text('.status-message')).toContain('Сохранено на сервере.')
 })
 
-/** Whether the phone has last evening's training. */
-function hasEvening(app: TestApp): boolean {
+/** True if the wrestling workout of 10 March is in the local data. */
+function hasEveningWorkout(app: TestApp): boolean {
   const { deviceWorkouts = [] } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
   return deviceWorkouts.some(
     ({ entryDate, workoutType }) => entryDate === '2026-03-10' && workoutType === 'wrestling',
@@ -252,7 +256,7 @@ async function reopenAt(app: TestApp, time: string): Promise<void> {
   await app.wait(3000)
 }
 
-describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
+describe.each(['ios', 'android'] as const)('the workouts of the last evening on %s', phone => {
   const start = async (now: string) => {
     const app = await startApp({ as: 'nikita@kaldrin.example', phone, healthConsent: 'granted', now })
     const store = getHealthStore(app)
@@ -260,7 +264,7 @@ describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
     return { app, store }
   }
 
-  it('is brought in when the watch has delivered it, and asked for once an hour until then', async () => {
+  it('are read in the morning, with one attempt an hour until the watch has delivered them', async () => {
     const { app, store } = await start('2026-03-10T15:00:00')
     await app.press(SYNC)
     expect(readUploadedDays(app)).toEqual(['2026-03-10', '2026-03-09'])
@@ -270,12 +274,12 @@ describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
     store.bridgeHoursLate = null
     await reopenAt(app, '2026-03-11T08:15:00')
     expect(readUploadedDays(app).filter(day => day === '2026-03-10')).toHaveLength(2)
-    expect(hasEvening(app)).toBe(false)
+    expect(hasEveningWorkout(app)).toBe(false)
     await reopenAt(app, '2026-03-11T09:00:00')
-    expect(hasEvening(app)).toBe(true)
+    expect(hasEveningWorkout(app)).toBe(true)
   })
 
-  it('is read again when the phone did not give its trainings to whoever has pressed the button', async () => {
+  it('are read again later if the health store returned none at a manual sync', async () => {
     const { app, store } = await start('2026-03-11T13:00:00')
     let refusals = 2
     replaceCall(store, 'readDailyWorkouts', async read => {
@@ -288,10 +292,10 @@ describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
     )
     expect(readUploadedDays(app)).toEqual(['2026-03-11', '2026-03-10'])
     await reopenAt(app, '2026-03-11T14:30:00')
-    expect(hasEvening(app)).toBe(true)
+    expect(hasEveningWorkout(app)).toBe(true)
   })
 
-  it('waits on the phone beside today when there is no network', async () => {
+  it('are queued together with those of today if there is no network', async () => {
     const { app } = await start('2026-03-11T13:00:00')
     await app.goOffline()
     await app.press(SYNC)
@@ -304,55 +308,55 @@ describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
   })
 })
 
-it.each(['the phone refuses them once', 'the page dies on the way'] as const)(
-  'brings in the trainings of last evening also when %s',
-  async accident => {
-    const app = await startApp({
-      as: 'nikita@kaldrin.example',
-      phone: 'android',
-      healthConsent: 'granted',
-      now: '2026-03-10T15:00:00',
-    })
-    const store = getHealthStore(app)
-    await app.press('[data-screen=results]')
-    await app.press(SYNC)
+it.each([
+  'the health store returns an error at first',
+  'the app is closed while they are being sent',
+] as const)('saves the workouts of the last evening even if %s', async problem => {
+  const app = await startApp({
+    as: 'nikita@kaldrin.example',
+    phone: 'android',
+    healthConsent: 'granted',
+    now: '2026-03-10T15:00:00',
+  })
+  const store = getHealthStore(app)
+  await app.press('[data-screen=results]')
+  await app.press(SYNC)
 
+  await app.close()
+  vi.setSystemTime(new Date('2026-03-11T08:00:00'))
+  await app.open()
+  if (problem === 'the app is closed while they are being sent') {
+    // The first request is for today, the second one for the day before.
+    app.server.hold(UPLOAD).release()
+    app.server.hold(UPLOAD)
+    await app.wait(3000)
     await app.close()
-    vi.setSystemTime(new Date('2026-03-11T08:00:00'))
+    vi.setSystemTime(new Date('2026-03-11T09:00:00'))
     await app.open()
-    if (accident === 'the page dies on the way') {
-      // The day of today first, then the one before it.
-      app.server.hold(UPLOAD).release()
-      app.server.hold(UPLOAD)
-      await app.wait(3000)
-      await app.close()
-      vi.setSystemTime(new Date('2026-03-11T09:00:00'))
-      await app.open()
-    } else {
-      let refusals = 2
-      replaceCall(store, 'readDailyWorkouts', async read => {
-        if (refusals-- > 0) throw new Error('Телефон занят.')
-        return read()
-      })
-    }
-    await app.wait(20 * 60_000)
-    await reopenAt(app, '2026-03-11T10:30:00')
-    expect(hasEvening(app)).toBe(true)
-  },
-)
+  } else {
+    let refusals = 2
+    replaceCall(store, 'readDailyWorkouts', async read => {
+      if (refusals-- > 0) throw new Error('Телефон занят.')
+      return read()
+    })
+  }
+  await app.wait(20 * 60_000)
+  await reopenAt(app, '2026-03-11T10:30:00')
+  expect(hasEveningWorkout(app)).toBe(true)
+})
 
-it('does not let a look at an old day stop the readings of today', async () => {
+it('keeps the scheduled retry of today’s sync if a manual sync of an old day fails', async () => {
   const before = {
     ...createDefaultHealthSyncReliabilityState(),
     status: 'retry_scheduled',
     consecutiveFailures: 2,
   }
-  const { app, store, readRecord } = await openResults({ [RECORD]: before })
+  const { app, store, getSyncState } = await openResults({ [SYNC_STATE]: before })
   store.failure = 'Нет данных.'
   await app.fill('[data-athlete-execution-date]', '2026-03-09')
   await app.press(SYNC)
   expect(app.text('.status-error')).toBe('Нет данных.')
-  const { status, consecutiveFailures, nextAutomaticAttemptAt, lastTrigger } = readRecord() ?? {}
+  const { status, consecutiveFailures, nextAutomaticAttemptAt, lastTrigger } = getSyncState() ?? {}
   expect([status, consecutiveFailures, nextAutomaticAttemptAt, lastTrigger]).toEqual([
     'retry_scheduled',
     2,
@@ -361,7 +365,7 @@ it('does not let a look at an old day stop the readings of today', async () => {
   ])
 })
 
-it('sends nothing that was read before the consent was taken back, even when it is given again', async () => {
+it('does not send health data from before the consent was revoked, even if it is granted again', async () => {
   const { app, store } = await openResults()
   const reading = holdCall(store, 'readDailySummary')
   await app.press(SYNC)
@@ -375,7 +379,7 @@ it('sends nothing that was read before the consent was taken back, even when it 
   expect(app.text('.status-error')).toBe('Телефон занят.')
 })
 
-/** A training with a pulse for every second. */
+/** Creates a workout with a heart rate sample for every second. */
 function createLongWorkout(date: string, startsAt: string, hours = 2) {
   const start = Date.parse(`${date}T${startsAt}:00`)
   const toTime = (second: number) => new Date(start + second * 1000).toISOString()
@@ -386,7 +390,7 @@ function createLongWorkout(date: string, startsAt: string, hours = 2) {
   return { workoutType: 'wrestling', startTime: toTime(0), endTime: toTime(hours * 3600), samples }
 }
 
-it('sends the trainings of a day on which somebody has forgotten to stop the watch', async () => {
+it('sends all samples of a 2-hour workout, but only one a minute if the watch ran for 14 hours', async () => {
   const { app, store } = await openResults()
   const workouts = [createLongWorkout('2026-03-10', '06:00'), createLongWorkout('2026-03-10', '09:00', 14)]
   Object.assign(store, {
@@ -396,15 +400,15 @@ it('sends the trainings of a day on which somebody has forgotten to stop the wat
   })
   await app.press(SYNC)
   const answer = await app.elsewhere('nikita@kaldrin.example', 'GET /device-health/workouts')
-  const held = (answer as DeviceWorkoutsPayload).workouts.map(({ samples }) => samples.length)
-  expect(new Set(held)).toEqual(new Set([7200, 14 * 60]))
+  const sampleCounts = (answer as DeviceWorkoutsPayload).workouts.map(({ samples }) => samples.length)
+  expect(new Set(sampleCounts)).toEqual(new Set([7200, 14 * 60]))
 })
 
-it('keeps four evenings without a network on a small phone, with all that was typed and all that was measured', async () => {
+it('keeps all reports and workouts of four days without a network, even in the smallest local storage', async () => {
   const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14']
   const { app, store } = await openResults()
   await app.goOffline()
-  // The smallest of the storages that phones give to a page.
+  // The smallest local storage of all supported phones, in characters.
   app.storage.room = 2_500_000
   Object.assign(store, {
     readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({
@@ -444,7 +448,7 @@ it('keeps four evenings without a network on a small phone, with all that was ty
   expect(new Set(starts).size).toBe(8)
 })
 
-it('reads the pulse of a training again that has given way on a full phone', async () => {
+it('reads the heart rate of a workout again if the storage was too full to keep it', async () => {
   const app = await startApp({
     as: 'nikita@kaldrin.example',
     phone: 'android',

@@ -9,7 +9,7 @@ const YESTERDAY = '[data-coach-day-shift="-1"]'
 const TODAY = '[data-coach-day-shift=today]'
 const HALF_AN_HOUR = 30 * 60_000
 
-it('tells a coach in the morning how many pains of the last days wait, also those that come late', async () => {
+it('shows how many reports of pain from the last days need a response, including late ones', async () => {
   const app = await startApp({ as: 'coach' })
   await app.close()
   await reportPain(app, 'athlete', `${DAY}T21:00:00`)
@@ -18,12 +18,12 @@ it('tells a coach in the morning how many pains of the last days wait, also thos
   await app.wait(10_000)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
 
-  // It has waited overnight for a network.
+  // This athlete had no network in the evening, so that the report arrives in the morning.
   await reportPain(app, 'ruslan@kaldrin.example')
   await app.wait(HALF_AN_HOUR)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 2')
 
-  // Nobody looks on the day after.
+  // The coach doesn't open the app on 13 March.
   await app.close()
   vi.setSystemTime('2026-03-14T07:00:00')
   await app.open()
@@ -36,11 +36,11 @@ it('tells a coach in the morning how many pains of the last days wait, also thos
   expect(app.text('main')).toMatch(/Шея или голова.*Нужен ответ/)
 })
 
-it('hears of yesterday’s pain within two minutes on a new phone, where only its plan tells the day', async () => {
+it('shows yesterday’s pain within two minutes on a new phone, even if the reports have no date', async () => {
   const app = await startApp({ as: 'coach' })
   await app.close()
   await reportPain(app, 'athlete')
-  leaveOutDays(app)
+  removeTrainingDates(app)
   app.storage.removeItem('kaldrin.mobile.snapshot')
   vi.setSystemTime('2026-03-12T07:00:00')
   await app.open()
@@ -48,7 +48,7 @@ it('hears of yesterday’s pain within two minutes on a new phone, where only it
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
 })
 
-it('hears of it within two minutes when its athlete is put back into the team', async () => {
+it('shows yesterday’s pain within two minutes after its athlete has returned to the team', async () => {
   const app = await startApp({ as: 'coach' })
   await app.close()
   await reportPain(app, 'athlete')
@@ -68,7 +68,7 @@ it('hears of it within two minutes when its athlete is put back into the team', 
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
 })
 
-it('tells a coach who has stayed with yesterday of a pain of today', async () => {
+it('shows the number of today’s pain reports while the coach is looking at yesterday', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press(YESTERDAY)
   await reportPain(app, 'athlete')
@@ -80,7 +80,7 @@ it('tells a coach who has stayed with yesterday of a pain of today', async () =>
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toContain('о боли')
 })
 
-it('shows a coach who chooses yesterday all of its reports, not the one that was open there last', async () => {
+it('opens the list of yesterday’s reports, not the report that was open there last', async () => {
   const app = await startApp({ as: 'coach' })
   await reportPain(app, 'athlete')
   await app.press('[data-screen=inbox]')
@@ -94,17 +94,17 @@ it('shows a coach who chooses yesterday all of its reports, not the one that was
   expect(app.text(ROW)).toContain('Нужен ответ')
 })
 
-/** Older servers send results so. */
-function leaveOutDays({ server }: TestApp): void {
+/** Removes `trainingDate` from all responses, because older servers don't send it. */
+function removeTrainingDates({ server }: TestApp): void {
   const answer: (request: Request) => Promise<Response> = Reflect.get(server, 'server')
-  const answerWithoutDays = async (request: Request) => {
+  const respondWithoutDates = async (request: Request) => {
     const response = await answer(request)
     return new Response((await response.text()).replaceAll(/"trainingDate":"[^"]+",?/g, ''), response)
   }
-  Object.assign(server, { server: answerWithoutDays })
+  Object.assign(server, { server: respondWithoutDates })
 }
 
-/** The neck, and training stopped. */
+/** Sends an athlete's report of neck pain that stopped the training. With `at`, sets the clock first. */
 async function reportPain(app: TestApp, as: Parameters<TestApp['elsewhere']>[0], at?: string): Promise<void> {
   if (at) vi.setSystemTime(at)
   const answer = await app.elsewhere(as, `GET /plans/assigned?scope=all&entryDate=${DAY}`)
@@ -121,12 +121,12 @@ async function reportPain(app: TestApp, as: Parameters<TestApp['elsewhere']>[0],
   })
 }
 
-it('shows the report of a plan that was taken off to the other coaches, who can answer it', async () => {
+it('keeps a report of pain in the inbox of every coach after its plan was removed, and accepts a response', async () => {
   const app = await startApp({ as: 'coach' })
   await reportPain(app, 'athlete')
   await app.press('[data-screen=inbox]')
   await app.wait(10_000)
-  await takeOff(app)
+  await removePlan(app)
   const isShown = () => app.has(ROW) && app.text(ROW).includes('Нужен ответ')
   for (let seconds = 0; seconds < 130; seconds += 10) {
     await app.wait(10_000)
@@ -136,14 +136,14 @@ it('shows the report of a plan that was taken off to the other coaches, who can 
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toMatch(/Нужен ответ/)
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).not.toContain('Не получен отчёт')
 
-  for (const chosen of ['athlete-alina', 'athlete-artyom']) {
+  for (const selectedAthleteId of ['athlete-alina', 'athlete-artyom']) {
     await app.close()
     app.storage.removeItem('kaldrin.mobile.snapshot')
-    app.storage.setItem('kaldrin.mobile.selectedAthleteId', chosen)
+    app.storage.setItem('kaldrin.mobile.selectedAthleteId', selectedAthleteId)
     await app.open()
     await app.press('[data-screen=inbox]')
     await app.wait(10_000)
-    expect([chosen, isShown()]).toEqual([chosen, true])
+    expect([selectedAthleteId, isShown()]).toEqual([selectedAthleteId, true])
   }
   await app.press(ROW)
   await app.fill('[data-coach-inbox-response-form] [name=notes]', 'К врачу')
@@ -152,12 +152,12 @@ it('shows the report of a plan that was taken off to the other coaches, who can 
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
 
-it('leaves an athlete the report that is being written when the plan is taken off', async () => {
+it('lets the athlete finish and save a report after its plan was removed', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=results]')
   await app.press('[data-execution-session-key] > summary')
   await app.press('[data-diary-completion=completed]')
-  await takeOff(app)
+  await removePlan(app)
   await app.wait(130_000)
   expect(app.text('main')).toContain('Черновик на телефоне')
   await app.press('[data-execution-save-session]')
@@ -170,6 +170,6 @@ it('leaves an athlete the report that is being written when the plan is taken of
 
 const ROW = '[data-coach-inbox-athlete=athlete-artyom]'
 
-async function takeOff(app: TestApp): Promise<void> {
+async function removePlan(app: TestApp): Promise<void> {
   await app.elsewhere('coach', `DELETE /plans/assigned/plan-artyom-${DAY}`)
 }

@@ -10,7 +10,7 @@ const SAVE = '[data-execution-save-session]'
 const EVENING = '[data-execution-session-id$="-2"]'
 const CORRECTION = '[data-coach-execution-correction-form]'
 
-it('brings a new pain to the coach who has corrected the report before, and leaves his figures to a decision', async () => {
+it('sends new pain after a coach’s correction, but asks the athlete before it replaces the corrected values', async () => {
   const app = await startApp()
   await app.pickUpPhoneOf('athlete')
   await openCard(app)
@@ -29,13 +29,13 @@ it('brings a new pain to the coach who has corrected the report before, and leav
   await app.pickUpPhoneOf('athlete', `${DAY}T10:00:00`)
   await openCard(app)
   await app.press('[data-execution-edit-session]')
-  await typePain(app)
+  await enterPain(app)
   await app.press(SAVE)
   await app.goOnline()
   expect(app.text('[data-status-message]')).toBe(
     'Синхронизировано: 2. На сервере данные новее, нужно ваше решение: 1',
   )
-  // The pain has arrived: what is held are the figures of one block.
+  // The other blocks have delivered the pain. Only the values of the corrected block need a decision.
   expect(app.text('.queue-entry')).toMatch(
     /записи Разминка Выполнено Да Сейчас на сервере Разминка .*Время, мин 25 Исправил тренер: \S+ \S+ \S+ Тренировка или/,
   )
@@ -60,72 +60,86 @@ it('brings a new pain to the coach who has corrected the report before, and leav
 })
 
 it.each([
-  ['two of three blocks when a coach has corrected one', { corrected: 1, anew: 0, isNew: true, sent: 2 }],
-  ['one block when he has corrected them all', { corrected: 3, anew: 0, isNew: true, sent: 1 }],
-  ['no block when he knows of the pain', { corrected: 1, anew: 0, isNew: false, sent: 0 }],
-  ['no block when its athlete has reported anew elsewhere', { corrected: 0, anew: 3, isNew: true, sent: 0 }],
-  ['two of three blocks when only one has come from there', { corrected: 0, anew: 1, isNew: true, sent: 2 }],
-])('sends %s, also when the page goes in between', async (_case, { anew, corrected, isNew, sent }) => {
+  [
+    'two of three blocks with new pain if a coach has corrected one',
+    { corrected: 1, replaced: 0, isNew: true, sent: 2 },
+  ],
+  [
+    'one block with new pain if a coach has corrected all three',
+    { corrected: 3, replaced: 0, isNew: true, sent: 1 },
+  ],
+  [
+    'no block without new pain if a coach has corrected one',
+    { corrected: 1, replaced: 0, isNew: false, sent: 0 },
+  ],
+  ['no block if another device has reported all three', { corrected: 0, replaced: 3, isNew: true, sent: 0 }],
+  [
+    'two of three blocks if another device has reported one',
+    { corrected: 0, replaced: 1, isNew: true, sent: 2 },
+  ],
+])('sends %s, even if the app is closed meanwhile', async (_case, { replaced, corrected, isNew, sent }) => {
   const app = await startApp({ as: 'athlete' })
-  // That it has hurt in the morning says nothing of the evening.
+  // The pain of the morning session is no reason to treat that of the evening session as known.
   await openCard(app)
   await app.press('[data-diary-completion=completed]')
-  await typePain(app)
+  await enterPain(app)
   await app.press(SAVE)
   await openCard(app, EVENING)
   await app.press('[data-diary-completion=completed]')
-  if (!isNew) await typePain(app)
+  if (!isNew) await enterPain(app)
   await app.press(SAVE)
   await app.goOffline()
   await app.press('[data-execution-edit-session]')
-  if (isNew) await typePain(app)
+  if (isNew) await enterPain(app)
   await app.fill('[data-execution-session-notes]', 'К вечеру')
   await app.press(SAVE)
   await app.wait(1000)
-  const reports = await readEvening(app)
+  const reports = await fetchEveningReports(app)
   for (const report of reports.slice(0, corrected)) await correct(app, report)
-  for (const report of reports.slice(0, anew)) {
+  for (const report of reports.slice(0, replaced)) {
     await app.elsewhere('athlete', 'POST /execution', { ...report, notes: 'С планшета' })
   }
-  const before = (await readEvening(app)).map(({ updatedAt }) => updatedAt)
+  const before = (await fetchEveningReports(app)).map(({ updatedAt }) => updatedAt)
   await app.wait(1000)
 
   app.server.hold('POST /execution')
   await app.goOnline()
   await app.close()
   await app.open()
-  const after = await readEvening(app)
+  const after = await fetchEveningReports(app)
   expect(after.filter(({ notes }) => notes.includes('К вечеру'))).toHaveLength(sent)
   expect(after.filter(({ updatedAt }) => before.includes(updatedAt))).toHaveLength(after.length - sent)
   expect(after.filter(({ corrections }) => corrections?.length)).toHaveLength(corrected)
-  const held = app.stored<PendingSyncAction[]>(QUEUE) ?? []
-  expect(held.map(({ status }) => status)).toEqual(Array(after.length - sent).fill('invalid'))
+  const conflicts = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  expect(conflicts.map(({ status }) => status)).toEqual(Array(after.length - sent).fill('invalid'))
 })
 
-it('leaves a coach’s figures alone when he has read of the pain with the other blocks of the session', async () => {
+it('asks the athlete before it replaces corrected values if the other blocks have delivered the pain already', async () => {
   const app = await startApp({ as: 'athlete' })
   await openCard(app, EVENING)
   await app.press('[data-diary-completion=completed]')
   await app.press(SAVE)
   await app.press('[data-execution-edit-session]')
-  await typePain(app)
+  await enterPain(app)
   for (const _ of [1, 2]) app.server.hold('POST /execution').release()
   const last = app.server.hold('POST /execution', 503)
   await app.press(SAVE)
   await app.goOffline()
   last.release()
   await app.wait(1000)
-  const [waiting] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
-  const findRest = async () =>
-    (await readEvening(app)).find(report => report.assignedBlockId === waiting?.body['assignedBlockId'])
-  await correct(app, (await findRest()) as ExecutionResult)
+  const [pendingWrite] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  const fetchPendingReport = async () =>
+    (await fetchEveningReports(app)).find(
+      report => report.assignedBlockId === pendingWrite?.body['assignedBlockId'],
+    )
+  await correct(app, (await fetchPendingReport()) as ExecutionResult)
 
   await app.goOnline()
-  expect(await findRest()).toMatchObject({ durationMinutes: 25, latestCorrection: {} })
-  expect(app.stored(QUEUE)).toMatchObject([{ id: waiting?.id, status: 'invalid' }])
+  expect(await fetchPendingReport()).toMatchObject({ durationMinutes: 25, latestCorrection: {} })
+  expect(app.stored(QUEUE)).toMatchObject([{ id: pendingWrite?.id, status: 'invalid' }])
 })
 
-/** The coach does it on a device of his own. */
+/** Corrects a report as the coach, on another device. */
 async function correct(app: TestApp, report: ExecutionResult): Promise<void> {
   await app.elsewhere('coach', `PATCH /coach/athletes/${report.athleteId}/execution/${report.id}`, {
     ...report,
@@ -141,15 +155,15 @@ async function openCard(app: TestApp, card = CARD): Promise<void> {
   await app.press(`${card} > summary`)
 }
 
-/** The neck, and training stopped. */
-async function typePain(app: TestApp): Promise<void> {
+/** Enters neck pain that stopped the training. */
+async function enterPain(app: TestApp): Promise<void> {
   await app.press('[data-diary-blocker=pain_or_restriction]')
   await app.fill('[data-diary-select=body-area]', 'neck_or_head')
   await app.fill('[data-diary-select=change]', 'appeared')
   await app.fill('[data-diary-select=impact]', 'stopped_session')
 }
 
-async function readEvening(app: TestApp): Promise<ExecutionResult[]> {
+async function fetchEveningReports(app: TestApp): Promise<ExecutionResult[]> {
   const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${DAY}`)
   const { results } = answer as { results: ExecutionResult[] }
   return results.filter(({ assignedBlockId }) => assignedBlockId.includes(`${DAY}-2-`))

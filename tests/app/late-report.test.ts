@@ -10,26 +10,26 @@ const SAVE = '[data-execution-save-session]'
 const CARD = '[data-execution-session-key]'
 const MINUTES = '[data-diary-duration]'
 
-it('sends a report to a session that was called off and on again while the athlete had no network', async () => {
+it('sends a queued report if its session was cancelled and restored while the athlete was offline', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)
   await changeSession(app, 'scheduled', 1)
   await app.goOnline()
   expect(app.stored(QUEUE)).toEqual([])
-  expect(await readMinutes(app)).not.toEqual([])
+  expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
 
-it('does the same for one that was begun before and sent at once', async () => {
+it('saves a report online if its session was cancelled and restored while the athlete was writing', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)
   await changeSession(app, 'scheduled', 1)
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
-  expect(await readMinutes(app)).not.toEqual([])
+  expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
 
-it('keeps a report that was written while the coach called the session off', async () => {
+it('keeps a report if its session was cancelled while the athlete was writing, until it is restored', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)
@@ -40,10 +40,10 @@ it('keeps a report that was written while the coach called the session off', asy
   await changeSession(app, 'scheduled', 1)
   await app.press('.queue-panel [data-queue-retry]')
   expect(app.stored(QUEUE)).toEqual([])
-  expect(await readMinutes(app)).not.toEqual([])
+  expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
 
-it('keeps the report of a session that is off, and sends it days later with one press', async () => {
+it('keeps the queued report of a cancelled session, and can send it days later if the session is restored', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)
   await app.goOnline()
@@ -64,10 +64,10 @@ it('keeps the report of a session that is off, and sends it days later with one 
   expect(app.has(SAVE)).toBe(true)
   await app.press(`${CARD} [data-queue-retry]`)
   expect(app.stored(QUEUE)).toEqual([])
-  expect(await readMinutes(app)).not.toEqual([])
+  expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
 
-it('says where an unsent report is while its session is off', async () => {
+it('shows that a draft is only on the phone if its session was cancelled', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)
@@ -77,7 +77,7 @@ it('says where an unsent report is while its session is off', async () => {
   )
 })
 
-it('gives back the last words of a report that was refused twice', async () => {
+it('opens the latest values of a report that was rejected twice', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)
   await app.goOnline()
@@ -94,15 +94,15 @@ it('gives back the last words of a report that was refused twice', async () => {
   expect(app.find<HTMLInputElement>(MINUTES).value).toBe('80')
 })
 
-it('keeps the ticks of a part that was named while the report “С изменениями” went into the queue', async () => {
+it('keeps the exercises checked for “Выполнена частично” if the earlier report is queued meanwhile', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="modified"]')
   const first = app.server.hold('POST /execution')
   await app.press(SAVE)
   await app.press('[data-diary-completion="partial"]')
   await app.press('[name^=exerciseCompleted]')
-  const ticks = readTicks()
-  expect(new Set(ticks)).toEqual(new Set([true, false]))
+  const checkedStates = readCheckboxes()
+  expect(new Set(checkedStates)).toEqual(new Set([true, false]))
   await app.goOffline()
   first.release()
   await app.settled()
@@ -110,26 +110,26 @@ it('keeps the ticks of a part that was named while the report “С измене
   await app.goOnline()
   await app.press('[data-execution-edit-session]')
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
-  expect(readTicks()).toEqual(ticks)
+  expect(readCheckboxes()).toEqual(checkedStates)
 })
 
-it('keeps a box unticked when a part is named while the report “С изменениями” is on its way', async () => {
+it('keeps the exercises checked for “Выполнена частично” while the earlier report is being sent', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="modified"]')
   await app.press('[name^=exerciseCompleted]')
-  const ticks = readTicks()
-  expect(ticks).toContain(false)
+  const checkedStates = readCheckboxes()
+  expect(checkedStates).toContain(false)
   const first = app.server.hold('POST /execution')
   await app.press(SAVE)
   await app.press('[data-diary-completion="partial"]')
-  expect(readTicks()).toEqual(ticks)
+  expect(readCheckboxes()).toEqual(checkedStates)
   first.release()
   await app.settled()
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
-  expect(readTicks()).toEqual(ticks)
+  expect(readCheckboxes()).toEqual(checkedStates)
 })
 
-it('keeps the ticks of a newer draft when the refused report before it is thrown away', async () => {
+it('keeps the checked exercises of a newer draft when the athlete discards the rejected report', async () => {
   const app = await openCard()
   await app.goOffline()
   await app.press('[data-diary-completion="modified"]')
@@ -140,13 +140,13 @@ it('keeps the ticks of a newer draft when the refused report before it is thrown
   await app.press('[data-refresh]')
   await app.press('[data-diary-completion="partial"]')
   await app.press('[name^=exerciseCompleted]')
-  const ticks = readTicks()
-  expect(ticks).toContain(true)
+  const checkedStates = readCheckboxes()
+  expect(checkedStates).toContain(true)
   vi.stubGlobal('confirm', () => true)
   await app.press('.queue-panel [data-queue-discard]')
   expect(app.stored(QUEUE)).toEqual([])
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
-  expect(readTicks()).toEqual(ticks)
+  expect(readCheckboxes()).toEqual(checkedStates)
 })
 
 async function openCard(): Promise<TestApp> {
@@ -157,9 +157,9 @@ async function openCard(): Promise<TestApp> {
   return app
 }
 
-function readTicks(): boolean[] {
-  const boxes = document.querySelectorAll<HTMLInputElement>('[name^=exerciseCompleted]')
-  return [...boxes].map(({ checked }) => checked)
+function readCheckboxes(): boolean[] {
+  const checkboxes = document.querySelectorAll<HTMLInputElement>('[name^=exerciseCompleted]')
+  return [...checkboxes].map(({ checked }) => checked)
 }
 
 async function reportOffline(): Promise<TestApp> {
@@ -171,18 +171,18 @@ async function reportOffline(): Promise<TestApp> {
   return app
 }
 
-/** The coach does it on a device of his own. */
+/** Changes the status of the first session as the coach, on another device. */
 async function changeSession(app: TestApp, status: string, expectedRevision: number): Promise<void> {
   const plans = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.assignedPlans ?? []
   const plan = plans.find(({ id }) => id === PLAN) as AssignedPlan
   const session = [...plan.day.sessions, ...(plan.day.cancelledSessions ?? [])].sort(
-    (one, other) => one.orderIndex - other.orderIndex,
+    (left, right) => left.orderIndex - right.orderIndex,
   )[0]
   const path = `/plans/assigned/${PLAN}/sessions/${session?.id}/status`
   await app.elsewhere('coach', `PATCH ${path}`, { status, expectedRevision })
 }
 
-async function readMinutes(app: TestApp): Promise<number[]> {
+async function fetchReportedMinutes(app: TestApp): Promise<number[]> {
   const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${DAY}`)
   return (answer as { results: { durationMinutes: number }[] }).results.map(result => result.durationMinutes)
 }
