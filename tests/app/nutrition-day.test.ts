@@ -5,7 +5,7 @@ const MENU = '[data-nutrition-athlete-order]'
 
 it.each<[string, (app: TestApp) => Promise<void>]>([
   [
-    'the training of another day',
+    'the results of another day',
     async app => {
       await app.press('[data-screen=results]')
       await app.fill('[data-athlete-execution-date]', '2026-03-09')
@@ -21,9 +21,9 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
       await app.wait(70_000)
     },
   ],
-])("today's menu stays on the phone after a look at %s", async (_case, look) => {
+])("shows today's stored menu offline after the athlete has opened %s", async (_case, openOtherDay) => {
   const app = await startApp({ as: 'athlete' })
-  await look(app)
+  await openOtherDay(app)
   await app.goOffline()
   await app.close()
   await app.open()
@@ -32,10 +32,15 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   expect(app.text(MENU)).toContain('Меню на 11')
   expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
   expect(app.text('.status-error')).toContain('Нет соединения с сервером')
-  // The page says that the phone is offline, and the menu is read below.
+  // The messages disappear, so that they don't cover the menu.
   await app.wait(10_000)
   expect(app.has('.status-lines p')).toBe(false)
-  // A finger that leaves a field for a button still finds it there.
+})
+
+it('keeps a button in place while it is being pressed, even if the date changes at the same time', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.goOffline()
+  await app.press('[data-screen=nutrition]')
   const button = app.find('[data-nutrition-view=plan-week]')
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await app.fill('[data-nutrition-date]', '2026-03-09')
@@ -43,10 +48,10 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
 })
 
 it.each([
-  ['', 0],
-  [', also after a background refresh has failed in the same way', 65_000],
+  ['for more than ten seconds', 0],
+  ['even after a background refresh has failed, too', 65_000],
 ])(
-  'an order that was lost with the network is told of until the next press%s',
+  'keeps the error about an order that could not be accepted on the screen %s',
   async (_case, milliseconds) => {
     const app = await startApp({ as: 'canteen' })
     app.server.lose('POST /nutrition/orders/*/accept')
@@ -59,7 +64,7 @@ it.each([
   },
 )
 
-it("today's menu is one tap away from a day that is not on the phone", async () => {
+it("opens today's stored menu with one tap if that of the selected date is not on the phone", async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=results]')
   await app.fill('[data-athlete-execution-date]', '2026-03-09')
@@ -70,16 +75,16 @@ it("today's menu is one tap away from a day that is not on the phone", async () 
   expect(app.text(MENU)).toContain('Меню на 11')
 })
 
-it('a changed menu of today reaches the phone while the athlete looks at the training of another day', async () => {
+it('refreshes the menu of today while the athlete looks at the results of another day', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=results]')
   await app.fill('[data-athlete-execution-date]', '2026-03-09')
   await app.wait(130_000)
-  const days = app.server.seen('GET /nutrition/day').map(({ query }) => query.get('date'))
-  expect(new Set(days)).toEqual(new Set(['2026-03-11']))
+  const dates = app.server.seen('GET /nutrition/day').map(({ query }) => query.get('date'))
+  expect(new Set(dates)).toEqual(new Set(['2026-03-11']))
 })
 
-it('an invitation that is being written stays while another day is read', async () => {
+it('keeps an unsaved invitation while the menus of another date are being loaded', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=nutrition]')
   const email = '[data-nutrition-invitation-form] [name=email]'
@@ -92,7 +97,7 @@ it('an invitation that is being written stays while another day is read', async 
   expect(app.find(email)).toMatchObject({ value: 'povar@kitchen.example' })
 })
 
-it('a menu that could not be read anew is as old as it is, however new the rest', async () => {
+it('shows when a menu was last loaded, even if the other data were refreshed later', async () => {
   const app = await startApp({ as: 'athlete' })
   const { savedAt } = app.stored<{ savedAt: string }>('kaldrin.mobile.snapshot') ?? {}
   app.server.refuse('GET /nutrition/day', 503)

@@ -10,72 +10,81 @@ const CREATE_CANTEEN = 'POST /nutrition/canteens'
 const CANTEEN = '[data-nutrition-canteen-form]'
 const DAY = 'GET /nutrition/day'
 
-const error = (app: TestApp) => app.text('[data-status-error]')
-const message = (app: TestApp) => app.text('[data-status-message]')
+const getError = (app: TestApp) => app.text('[data-status-error]')
+const getMessage = (app: TestApp) => app.text('[data-status-message]')
 
-/** The open button of the first meal that is due. */
-const HAND_OUT = '[data-nutrition-kitchen-meal][open] [data-nutrition-issue]:not([disabled])'
+/** The enabled buttons that mark a due meal as issued. */
+const ISSUE_BUTTON = '[data-nutrition-kitchen-meal][open] [data-nutrition-issue]:not([disabled])'
 
-it('a kitchen accepts a changed menu and hands out the meals that are due, each once', async () => {
+it('replaces the old version of an order when the canteen accepts the new one', async () => {
   const app = await startApp({ as: 'canteen' })
-  const [card] =
+  const [orderId] =
     app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
-  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${card}:"]`)).toHaveLength(2)
+  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${orderId}:"]`)).toHaveLength(2)
   await app.press('[data-nutrition-accept]')
-  expect(message(app)).toBe('Заказ принят столовой.')
-  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${card}:"]`)).toHaveLength(1)
+  expect(getMessage(app)).toBe('Заказ принят столовой.')
+  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${orderId}:"]`)).toHaveLength(1)
   expect(app.server.seen(ACCEPT)[0]?.body).toEqual({ expectedVersion: 2 })
+})
 
-  const countDue = () => document.querySelectorAll(HAND_OUT).length
+it('issues each due meal only once, even after a double tap', async () => {
+  const app = await startApp({ as: 'canteen' })
+  await app.press('[data-nutrition-accept]')
+  const countDue = () => document.querySelectorAll(ISSUE_BUTTON).length
   expect(countDue()).toBe(7)
+
   const answer = app.server.hold(ISSUE)
-  await app.press(HAND_OUT)
+  await app.press(ISSUE_BUTTON)
   expect(app.has('[data-nutrition-issue]:not([disabled])')).toBe(false)
   answer.release()
   await app.settled()
-  expect(message(app)).toBe('Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.')
+  expect(getMessage(app)).toBe('Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.')
   expect(countDue()).toBe(6)
 
-  // The page waits for the finger of a second tap, with the button still in its place.
-  const button = app.find(HAND_OUT)
-  await app.press(HAND_OUT)
+  // After the first tap, the button stays in its place for a moment, so that a second tap hits it again.
+  const button = app.find(ISSUE_BUTTON)
+  await app.press(ISSUE_BUTTON)
   button.click()
   await app.settled()
-  expect(error(app)).toBe('')
+  expect(getError(app)).toBe('')
   expect(countDue()).toBe(5)
+  const ids = app.server.seen(ISSUE).map(({ body }) => (body as { clientRequestId: string }).clientRequestId)
+  expect(new Set(ids).size).toBe(2)
+  expect(ids).toHaveLength(2)
+})
 
-  // Somebody else has handed it out meanwhile.
+it('says that the orders were loaded again if another cook has already issued the meal', async () => {
+  const app = await startApp({ as: 'canteen' })
   app.server.refuse(ISSUE, 409, 'Этот приём пищи уже выдан.')
-  await app.press(HAND_OUT)
-  expect(error(app)).toBe('Рацион уже обновлён — данные перезагружены, повторите действие.')
-  const keys = app.server.seen(ISSUE).map(({ body }) => (body as { clientRequestId: string }).clientRequestId)
-  expect(new Set(keys).size).toBe(3)
-  expect(keys).toHaveLength(3)
+  await app.press(ISSUE_BUTTON)
+  expect(getError(app)).toBe('Рацион уже обновлён — данные перезагружены, повторите действие.')
+})
 
-  // A cook who is told to repeat it would hand out the next meal.
+it('says that a meal was already issued if the cook repeats a request whose response was lost', async () => {
+  const app = await startApp({ as: 'canteen' })
   app.server.lose(ISSUE)
-  await app.press(HAND_OUT)
-  await app.press(HAND_OUT)
-  expect([error(app), message(app)]).toEqual(['', 'Выдача этого приёма пищи уже отмечена.'])
+  await app.press(ISSUE_BUTTON)
+  await app.press(ISSUE_BUTTON)
+  expect([getError(app), getMessage(app)]).toEqual(['', 'Выдача этого приёма пищи уже отмечена.'])
 })
 
 it.each([
   ['accepts an order', '[data-nutrition-accept]', ACCEPT],
   ['reads the day after an order', '[data-nutrition-accept]', DAY],
-  ['reads the day before a meal', HAND_OUT, DAY],
+  ['reads the day before a meal', ISSUE_BUTTON, DAY],
 ])(
   'lets a canteen go on after two minutes if the response stalls that %s',
   async (_case, button, request) => {
     const app = await startApp({ as: 'canteen' })
     app.server.stall(request)
     await app.press(button)
-    expect(app.has(HAND_OUT)).toBe(false)
+    expect(app.has(ISSUE_BUTTON)).toBe(false)
     await app.wait(121_000)
-    expect(app.has(HAND_OUT)).toBe(true)
+    expect(app.has(ISSUE_BUTTON)).toBe(true)
   },
 )
 
-it('a kitchen never has the words of a coach to an athlete, whatever the server sends', async () => {
+it('never shows or stores the coach’s notes to the athlete in the canteen, even if the server sends them', async () => {
   const app = await openKitchen(day => {
     for (const meal of day.orders.flatMap(({ meals }) => meals)) {
       Object.assign(meal, { note: 'После взвешивания' })
@@ -87,7 +96,7 @@ it('a kitchen never has the words of a coach to an athlete, whatever the server 
   expect(app.storage.getItem('kaldrin.mobile.snapshot')).not.toMatch(/гастрит|взвешивания/)
 })
 
-it('nothing is cooked around a restriction that the application cannot read', async () => {
+it('disables accepting and issuing if an order has a restriction that the app does not know', async () => {
   const app = await openKitchen(({ orders }) => {
     for (const order of orders) Object.assign(order, { kitchenRestrictionCodes: ['fish_free', 'keto'] })
     Object.assign(orders[0]?.meals[0]?.items[0] ?? {}, { name: 'Треска' })
@@ -101,7 +110,7 @@ it('nothing is cooked around a restriction that the application cannot read', as
   expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
 })
 
-it('a restriction added during the day stands on the card that the kitchen serves from', async () => {
+it('warns on the current version of an order if its next version adds a restriction', async () => {
   const app = await openKitchen(({ orders }) => {
     const update = orders.find(({ isPublished }) => !isPublished)
     Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
@@ -121,31 +130,31 @@ it('a restriction added during the day stands on the card that the kitchen serve
   expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
 })
 
-it('an order with an added restriction folds after its last meal, and not between two', async () => {
-  for (const left of [1, 0]) {
+it('collapses an order with an added restriction only after its last meal was issued', async () => {
+  for (const remainingMeals of [1, 0]) {
     let served = ''
     const app = await openKitchen(({ orders }) => {
       const update = orders.find(({ isPublished }) => !isPublished)
       Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
       const order = orders.find(({ isPublished, orderId }) => isPublished && orderId === update?.orderId)
-      const meals = order?.meals.slice(0, order.meals.length - left) ?? []
+      const meals = order?.meals.slice(0, order.meals.length - remainingMeals) ?? []
       for (const meal of meals) Object.assign(meal, { progress: { issueStatus: 'issued' } })
       served = `${order?.orderId}:${order?.versionId}`
     })
     const card = app.find(`[data-nutrition-canteen-order="${served}"]`)
-    expect(card.localName).toBe(left ? 'article' : 'details')
+    expect(card.localName).toBe(remainingMeals ? 'article' : 'details')
     await app.close()
   }
 })
 
-it('a kitchen without a network reads beside its orders how old they are', async () => {
+it('shows the canteen offline when its orders were stored', async () => {
   const app = await startApp({ as: 'canteen' })
   expect(app.text('[data-nutrition-canteen-facility] header')).not.toContain('сохранены')
   await app.goOffline()
   expect(app.text('[data-nutrition-canteen-facility] header')).toMatch(/Заказы сохранены 11 мар.* 08:00/)
 })
 
-it('a restriction that the page has not read yet stops the hand that gives out the meal, once', async () => {
+it('stops the first attempt to issue a meal if the server has a new restriction for its order', async () => {
   const app = await openKitchen(() => {})
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
   const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
@@ -153,7 +162,7 @@ it('a restriction that the page has not read yet stops the hand that gives out t
   const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
   app.server.answer(DAY, { nutrition })
   await tap(app, button)
-  expect(error(app)).toMatch(/^Тренер добавил ограничение: Без рыбы\. Выдача не отмечена/)
+  expect(getError(app)).toMatch(/^Тренер добавил ограничение: Без рыбы\. Выдача не отмечена/)
   await tap(app, button)
   expect(app.server.seen(ISSUE)).toEqual([])
 
@@ -162,16 +171,22 @@ it('a restriction that the page has not read yet stops the hand that gives out t
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
-it('no meal is handed out unchecked: without an answer, or over what has come while the finger was down', async () => {
+it('does not issue a meal if the restrictions can’t be checked on the server', async () => {
+  const app = await openKitchen(() => {})
+  const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
+  const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
+  vi.setSystemTime(Date.now() + 120_000)
+  app.server.refuse(DAY, 500)
+  await app.press(`[data-nutrition-order="${update?.orderId}"]:not([disabled])`)
+  expect(getError(app)).toMatch(/^Не удалось проверить/)
+  expect(app.server.seen(ISSUE)).toEqual([])
+})
+
+it('does not issue a meal if a new restriction arrives while the finger is on the button', async () => {
   const app = await openKitchen(() => {})
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
   const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
   const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
-  vi.setSystemTime(Date.now() + 120_000)
-  app.server.refuse(DAY, 500)
-  await app.press(button)
-  expect(error(app)).toMatch(/^Не удалось проверить/)
-
   Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
   app.server.answer(DAY, { nutrition })
   app.server.answer(DAY, { nutrition })
@@ -183,35 +198,35 @@ it('no meal is handed out unchecked: without an answer, or over what has come wh
   await app.settled()
   pressed.click()
   await app.settled()
-  expect(error(app)).toMatch(/^Тренер добавил ограничение/)
+  expect(getError(app)).toMatch(/^Тренер добавил ограничение/)
   expect(app.server.seen(ISSUE)).toEqual([])
 })
 
-it('no meal is handed out after a look at what another day forbids', async () => {
+it('does not issue a meal if the cook changes the date while the restrictions are being checked', async () => {
   const app = await startApp({ as: 'canteen' })
   const answer = app.server.hold(DAY)
-  await app.press(HAND_OUT)
+  await app.press(ISSUE_BUTTON)
   await app.fill('[data-nutrition-date]', '2026-03-12')
   answer.release()
   await app.settled()
   expect(app.server.seen(ISSUE)).toEqual([])
-  expect(error(app)).toMatch(/^Не удалось проверить/)
+  expect(getError(app)).toMatch(/^Не удалось проверить/)
 })
 
-it('a meal of another day is handed out only when that was meant', async () => {
+it('asks before a meal of another day is issued', async () => {
   const app = await startApp({ as: 'canteen' })
-  const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
-  vi.stubGlobal('confirm', ask)
+  const confirm = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  vi.stubGlobal('confirm', confirm)
   await app.fill('[data-nutrition-date]', '2026-03-12')
   await app.press('[data-nutrition-accept]')
   await app.press('[data-nutrition-issue]:not([disabled])')
-  expect(ask).toHaveBeenCalledWith(expect.stringMatching(/Завтрак, 12 мар/))
+  expect(confirm).toHaveBeenCalledWith(expect.stringMatching(/Завтрак, 12 мар/))
   expect(app.server.seen(ISSUE)).toEqual([])
   await app.press('[data-nutrition-issue]:not([disabled])')
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
-it('a damaged order is a card of its own, and costs the kitchen none of the others', async () => {
+it('shows a damaged order as unreadable, and all other orders as usual', async () => {
   const app = await openKitchen(day => {
     Object.assign(day, { facilities: null, orders: [null, ...day.orders] })
   })
@@ -219,27 +234,30 @@ it('a damaged order is a card of its own, and costs the kitchen none of the othe
   expect(document.querySelectorAll('[data-nutrition-canteen-order]').length).toBeGreaterThan(7)
 })
 
-it('a cook reads dishes, and no numbers of records; what is to be cooked steps back once food is handed out', async () => {
-  const beforeTheFirstMeal = '2026-03-11T07:00:00'
+it('shows the reference of a recipe to the cook, but no internal IDs or markers', async () => {
   const app = await openKitchen(({ orders }) => {
     const [first, second] = orders.flatMap(({ meals }) => meals).map(({ items }) => items)
     Object.assign(first?.[0] ?? {}, { recipeReference: 'Карта 12' })
     Object.assign(first?.[1] ?? {}, { recipeReference: IMPORTED_RECIPE })
     const twin = { ...second?.[0], id: 'twin', recipeVersion: 'v7' }
     second?.push(twin as never)
-  }, beforeTheFirstMeal)
+  })
   const dishes = app.text('[data-nutrition-canteen-queue]')
   expect(dishes).not.toMatch(/catalog:|Импорт/)
   expect(dishes).toContain('Рецептура: Карта 12')
   expect(dishes).toContain('Рецептура: v7')
+})
 
+it('collapses the preparation summary after the first meal was issued', async () => {
+  const beforeFirstMeal = '2026-03-11T07:00:00'
+  const app = await startApp({ as: 'canteen', now: beforeFirstMeal })
   const isOpen = () => app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open
   expect(isOpen()).toBe(true)
   await app.press('[data-nutrition-issue]:not([disabled])')
   expect(isOpen()).toBe(false)
 })
 
-it('an athlete who was served makes room for the next one, whom a second tap in the same place does not serve', async () => {
+it('collapses an order after its due meal was issued, and the new version of the order, too', async () => {
   const app = await startApp({ as: 'canteen' })
   expect(app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open).toBe(false)
   const [changed] =
@@ -248,26 +266,32 @@ it('an athlete who was served makes room for the next one, whom a second tap in 
   expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toMatch(
     /К-\d+ Завтрак Выдано$/,
   )
-  // Its update can no longer be accepted, and is not read at the hatch.
+
   const update = app.find('[data-nutrition-accept]').closest('[data-nutrition-canteen-order]')
   expect(update?.querySelector('details[open]')).toBeNull()
+})
 
+it('ignores further taps at the same place for two seconds after a meal was issued', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const [changed] =
+    app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
+  await tap(app, `[data-nutrition-order="${changed}"]:not([disabled])`)
   for (let taps = 0; taps < 3; taps += 1) {
-    await tap(app, HAND_OUT)
+    await tap(app, ISSUE_BUTTON)
     await app.wait(600)
   }
   expect(app.server.seen(ISSUE)).toHaveLength(1)
-  const waiting = app.find(HAND_OUT).closest('article')?.querySelector('h3')?.textContent
-  expect(message(app)).toBe(`Нажатие не засчитано: ${waiting} ещё ждёт (Завтрак).`)
-  // Two seconds after the hand-out, and half a second after the last tap.
+  const waiting = app.find(ISSUE_BUTTON).closest('article')?.querySelector('h3')?.textContent
+  expect(getMessage(app)).toBe(`Нажатие не засчитано: ${waiting} ещё ждёт (Завтрак).`)
+  // A tap is still ignored 1.9 seconds after the issue, but not after 2.1 seconds.
   await app.wait(100)
-  await tap(app, HAND_OUT)
+  await tap(app, ISSUE_BUTTON)
   await app.wait(200)
-  await tap(app, HAND_OUT)
+  await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toHaveLength(2)
 })
 
-it('the line of an athlete who was served still says what the kitchen has to leave out', async () => {
+it('shows the restrictions and the dishes to check even in a collapsed order', async () => {
   const app = await openKitchen(({ orders }) => {
     const [order] = orders
     Object.assign(order ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
@@ -280,41 +304,41 @@ it('the line of an athlete who was served still says what the kitchen has to lea
   )
 })
 
-it('a meal that another cook hands out brings no other button under a finger on its way', async () => {
+it('ignores a tap on a button that has just moved because another cook has issued a meal', async () => {
   const app = await startApp({ as: 'canteen' })
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
-    const place = [...document.querySelectorAll(HAND_OUT)].indexOf(this)
+    const place = [...document.querySelectorAll(ISSUE_BUTTON)].indexOf(this)
     return new DOMRect(0, 580 + 100 * place, 300, 48)
   })
-  const { nutritionIssue, nutritionOrder, nutritionVersion } = app.find(HAND_OUT).dataset
+  const { nutritionIssue, nutritionOrder, nutritionVersion } = app.find(ISSUE_BUTTON).dataset
   await app.elsewhere('canteen', `POST /nutrition/orders/${nutritionOrder}/meals/${nutritionIssue}/issue`, {
     clientRequestId: 'another-cook',
     expectedVersion: Number(nutritionVersion),
   })
   await app.press('[data-refresh]')
-  await tap(app, HAND_OUT)
+  await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toEqual([])
   await app.wait(500)
-  await tap(app, HAND_OUT)
+  await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
-it('a cook who repeats what a refresh has confirmed meanwhile does not serve the next athlete', async () => {
+it('does not issue the next meal when the cook repeats one that a refresh has already confirmed', async () => {
   const app = await startApp({ as: 'canteen' })
   app.server.lose(ISSUE)
-  await tap(app, HAND_OUT)
-  expect(error(app)).not.toBe('')
+  await tap(app, ISSUE_BUTTON)
+  expect(getError(app)).not.toBe('')
   await app.press('[data-refresh]')
   await app.wait(1_000)
-  await tap(app, HAND_OUT)
-  expect(message(app)).toMatch(/^Предыдущая выдача уже отмечена: К-\d+, Завтрак\./)
+  await tap(app, ISSUE_BUTTON)
+  expect(getMessage(app)).toMatch(/^Предыдущая выдача уже отмечена: К-\d+, Завтрак\./)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
   await app.wait(1_000)
-  await tap(app, HAND_OUT)
+  await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toHaveLength(2)
 })
 
-it('a dish whose allergens cannot be read does not pass for one without any', async () => {
+it('shows “нет данных” for a dish whose allergens are missing', async () => {
   const app = await openKitchen(({ orders }) => {
     Object.assign(orders[0]?.meals[0]?.items[0] ?? {}, { allergens: null })
   })
@@ -322,19 +346,19 @@ it('a dish whose allergens cannot be read does not pass for one without any', as
   expect(app.text('[data-nutrition-preparation-summary]')).toContain('Аллергены: нет данных')
 })
 
-it('a kitchen that is left open overnight goes on to the new day, and stays with one that it has chosen', async () => {
+it('opens the new day at midnight, but stays on a date that the cook has selected', async () => {
   const app = await startApp({ as: 'canteen', now: '2026-03-11T23:59:00' })
-  const date = () => app.find<HTMLInputElement>('[data-nutrition-date]').value
+  const getSelectedDate = () => app.find<HTMLInputElement>('[data-nutrition-date]').value
   await app.wait(2 * 60_000)
-  expect(date()).toBe('2026-03-12')
+  expect(getSelectedDate()).toBe('2026-03-12')
   expect(app.text('[data-nutrition-canteen-order]')).toContain('12 мар.')
 
   await app.fill('[data-nutrition-date]', '2026-03-11')
   await app.wait(60_000)
-  expect(date()).toBe('2026-03-11')
+  expect(getSelectedDate()).toBe('2026-03-11')
 })
 
-it('a copy of the day that holds only some of its orders says so', async () => {
+it('warns offline if only 40 of the 45 orders were stored', async () => {
   const app = await openKitchen(day => {
     const [order] = day.orders
     const copies = Array.from({ length: 45 }, (_, index) => ({ ...order, orderId: `order-${index}` }))
@@ -350,17 +374,22 @@ it('a copy of the day that holds only some of its orders says so', async () => {
   expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
 })
 
-it('an athlete marks a meal with one tap, and can think again', async () => {
+it('lets an athlete mark how much of a meal was eaten, and change the mark', async () => {
   const app = await startApp({ as: 'athlete', now: '2026-03-11T14:00:00' })
   await app.press('[data-screen=nutrition]')
   await app.press('[data-nutrition-intake=partial]')
-  expect(message(app)).toBe('Съедено частично. Отметка сохранена.')
+  expect(getMessage(app)).toBe('Съедено частично. Отметка сохранена.')
   expect(app.find('[data-nutrition-intake=partial]').getAttribute('aria-pressed')).toBe('true')
   expect(app.text('.meal .nutrition-status')).toBe('Съедено частично')
   await app.press('[data-nutrition-intake=none]')
-  expect(message(app)).toBe('Не съедено. Отметка сохранена.')
+  expect(getMessage(app)).toBe('Не съедено. Отметка сохранена.')
   expect(app.server.seen(INTAKE)).toHaveLength(2)
+})
 
+it('disables the buttons for an eaten meal until it was issued, and always offline', async () => {
+  const app = await startApp({ as: 'athlete', now: '2026-03-11T14:00:00' })
+  await app.press('[data-screen=nutrition]')
+  expect(app.has('[data-nutrition-intake]:not([disabled])')).toBe(true)
   const later = [...document.querySelectorAll('.meal')].at(-1)
   expect(later?.querySelector('[data-nutrition-intake]:not([disabled])')).toBeNull()
   expect(later?.textContent).toContain('Отметка станет доступна после выдачи столовой.')
@@ -369,15 +398,21 @@ it('an athlete marks a meal with one tap, and can think again', async () => {
   expect(app.has('[data-nutrition-intake]:not([disabled])')).toBe(false)
 })
 
-it('a canteen whose creation was not confirmed is the same one after a restart', async () => {
+it('rejects an unknown time zone for a new canteen, and keeps the typed name', async () => {
   const app = await startApp({ as: 'coach' })
   await openWithoutCanteen(app)
   await app.fill(`${CANTEEN} [name=timeZone]`, 'Europe/Sofja')
   await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
   await app.press(`${CANTEEN} button`)
-  expect(error(app)).toBe('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
+  expect(getError(app)).toBe('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
   expect(app.find(`${CANTEEN} [name=name]`)).toMatchObject({ value: 'Столовая Тревосса' })
+})
+
+it('creates a canteen only once if the response was lost and the coach repeats it after a restart', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openWithoutCanteen(app)
   await app.fill(`${CANTEEN} [name=timeZone]`, 'Europe/Sofia')
+  await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
   app.server.lose(CREATE_CANTEEN)
   await app.press(`${CANTEEN} button`)
 
@@ -386,31 +421,38 @@ it('a canteen whose creation was not confirmed is the same one after a restart',
   await openWithoutCanteen(app)
   await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
   await app.press(`${CANTEEN} button`)
-  expect(message(app)).toBe('Столовая создана. Теперь можно подготовить рацион.')
+  expect(getMessage(app)).toBe('Столовая создана. Теперь можно подготовить рацион.')
   const keys = app.server.seen(CREATE_CANTEEN).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(keys).toEqual([expect.stringMatching(/^nutrition-canteen-/), keys[0]])
   expect(app.stored(`kaldrin.mobile.nutritionCanteenCreateIntent.v1.${app.user?.id}`)).toBeNull()
 })
 
+/** Opens the nutrition screen of a coach who has no canteen yet. */
 async function openWithoutCanteen(app: TestApp): Promise<void> {
   await app.press('[data-screen=nutrition]')
-  const nutrition = { role: 'coach', date: '2026-03-11', facilities: [], orders: [], dailyTargets: [] }
+  const nutrition = {
+    role: 'coach',
+    date: '2026-03-11',
+    facilities: [],
+    orders: [],
+    dailyTargets: [],
+  }
   app.server.answer(DAY, { nutrition })
   await app.press('[data-refresh]')
 }
 
-/** As a thumb does, always in the same place. */
+/** Taps a button. All taps have the same coordinates, as if the thumb stayed in its place. */
 async function tap(app: TestApp, button: string): Promise<void> {
   const place = { bubbles: true, detail: 1, clientX: 180, clientY: 600 }
   app.find(button).dispatchEvent(new MouseEvent('click', place))
   await app.settled()
 }
 
-/** Opens the kitchen on its day as the test has changed it. */
+/** Opens the orders of the canteen after `change` has modified the response of the server. */
 async function openKitchen(change: (day: NutritionCanteenDay) => void, now?: string): Promise<TestApp> {
   const app = await startApp({ as: 'canteen', ...(now && { now }) })
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
-  if (!nutrition) throw new Error('The kitchen has no day')
+  if (!nutrition) throw new Error('The canteen has no orders')
   change(nutrition)
   app.server.answer(DAY, { nutrition })
   await app.press('[data-refresh]')

@@ -9,7 +9,7 @@ const NAME = '[data-nutrition-item-field=name]'
 const GRAMS = '[data-nutrition-item-field=portionGrams]'
 const CREATE = 'POST /nutrition/orders'
 
-it('a menu whose answer was lost goes out again as the same one, also after a restart', async () => {
+it('creates a menu only once if the response was lost and the coach saves it again after a restart', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   app.server.lose(CREATE)
@@ -19,7 +19,7 @@ it('a menu whose answer was lost goes out again as the same one, also after a re
   await app.close()
   await app.open()
   await openDay(app, 'timur')
-  // The server has the order by now: the menu stays in sight beside it.
+  // The server has created the order. The unsaved menu is still shown beside it.
   expect(app.has(CARD)).toBe(true)
   await app.press(`${EDITOR}[data-nutrition-source-order-id=""] .primary-action`)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
@@ -28,7 +28,7 @@ it('a menu whose answer was lost goes out again as the same one, also after a re
   expect(document.querySelectorAll(EDITOR)).toHaveLength(1)
 })
 
-it('a refused menu stays as it was typed, and is another one after a change', async () => {
+it('keeps a rejected menu in the form, and sends it with a new idempotency key after a change', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   app.server.refuse(CREATE, 400, 'Столовая закрыта.')
@@ -44,7 +44,7 @@ it('a refused menu stays as it was typed, and is another one after a change', as
   expect(app.text(CARD)).toContain('Гречка 200 г')
 })
 
-it('a menu can be sent with the first press after the network is back, also from a field in use', async () => {
+it('enables the save button when the network is back, even if a field has the focus', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   await app.goOffline()
@@ -63,25 +63,25 @@ it('saves a menu after two minutes if a response with the restrictions of other 
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
 
-it('a menu that a recipe out of use has stopped goes on with the fresh catalog', async () => {
+it('loads the recipes again if the server rejects a menu with a retired recipe', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   app.server.refuse(CREATE, 409, 'Рецептура выведена из использования: «Салат «Цезарь»».')
-  const countReads = () => app.server.seen('GET /nutrition/canteens/*/recipes').length
-  const before = countReads()
+  const countRecipeRequests = () => app.server.seen('GET /nutrition/canteens/*/recipes').length
+  const before = countRecipeRequests()
   await app.press(SAVE)
   expect(app.text('.status-error')).toContain(
     'Одна из рецептур выведена из использования: «Салат «Цезарь»». Выберите',
   )
-  expect(countReads()).toBe(before + 1)
+  expect(countRecipeRequests()).toBe(before + 1)
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
 
 it.each([
-  ['reload', 'Рис'],
-  ['continue', 'Пшённая каша'],
-])('of two coaches the second is told, keeps what was typed, and decides: %s', async (decision, dish) => {
+  ['discard their menu', 'reload', 'Рис'],
+  ['keep their menu', 'continue', 'Пшённая каша'],
+])('lets a coach %s if another coach has saved a newer version', async (_case, decision, dish) => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
@@ -101,7 +101,7 @@ it.each([
   expect(app.has('[data-nutrition-current-version="3"]')).toBe(true)
 })
 
-it('lets a coach compare again if the order has got another version since the comparison, also after a restart', async () => {
+it('lets a coach compare again after a restart if the order has yet another version by then', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${GRAMS}`, '205,5')
@@ -122,7 +122,7 @@ it('lets a coach compare again if the order has got another version since the co
   expect(app.text('[data-nutrition-current-version="4"]')).toContain('205,5 г')
 })
 
-it('a menu in the middle of a word outlives the end of the application', async () => {
+it('stores a half-typed menu when the app is closed', async () => {
   const app = await openAthlete('timur')
   const field = app.find<HTMLInputElement>(`${EDITOR} ${NAME}`)
   field.focus()
@@ -136,7 +136,7 @@ it('a menu in the middle of a word outlives the end of the application', async (
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Гре' })
 })
 
-it('nothing is sent that a full phone could not send again', async () => {
+it('does not send a menu that can’t be stored because the storage is full', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   app.storage.isFull = true
@@ -148,7 +148,7 @@ it('nothing is sent that a full phone could not send again', async () => {
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
 
-it('a menu that the kitchen has is changed, confirmed anew and sent again', async () => {
+it('saves a changed menu as a new version, which the coach can send to the canteen again', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${GRAMS}`, '205,5')
@@ -161,14 +161,14 @@ it('a menu that the kitchen has is changed, confirmed anew and sent again', asyn
   expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
 })
 
-it('a menu that the kitchen has begins its next version with no box ticked, and says how many dishes are left', async () => {
+it('clears all confirmations in a new version, and shows how many dishes are still unconfirmed', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
-  const boxes = [
+  const checkboxes = [
     ...document.querySelectorAll<HTMLInputElement>(`${EDITOR} [data-nutrition-item-field$=Confirmed]`),
   ]
-  expect(boxes.length).toBeGreaterThan(2)
-  expect(boxes.filter(({ checked, disabled }) => checked || disabled)).toEqual([])
+  expect(checkboxes.length).toBeGreaterThan(2)
+  expect(checkboxes.filter(({ checked, disabled }) => checked || disabled)).toEqual([])
   await app.press('[data-nutrition-item-field=recipeConfirmed]')
   await app.press('[data-nutrition-item-field=allergensConfirmed]')
   for (const part of ['restrictions', 'recipes', 'allergens']) {
@@ -176,10 +176,11 @@ it('a menu that the kitchen has begins its next version with no box ticked, and 
   }
   await app.press(SAVE)
   expect(app.find('[data-nutrition-send]')).toMatchObject({ disabled: true })
-  expect(app.text('[data-nutrition-unconfirmed]')).toContain(`блюд: ${boxes.length / 2 - 1}.`)
+  // Each dish has two checkboxes, and one dish is confirmed.
+  expect(app.text('[data-nutrition-unconfirmed]')).toContain(`блюд: ${checkboxes.length / 2 - 1}.`)
 })
 
-it('a saved menu does not go to the kitchen without what was typed since', async () => {
+it('does not send a saved menu to the canteen while it has unsaved changes', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   await app.press(SAVE)
@@ -197,7 +198,7 @@ it('a saved menu does not go to the kitchen without what was typed since', async
   expect(app.server.seen('POST /nutrition/orders/*/send')).toEqual([])
 })
 
-it('an opened menu is not opened anew over what was typed, and can be given up', async () => {
+it('does not open a menu again while it has unsaved changes', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
@@ -205,21 +206,28 @@ it('an opened menu is not opened anew over what was typed, and can be given up',
   app.find('[data-nutrition-edit]').removeAttribute('disabled')
   await app.press('[data-nutrition-edit]')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
-  const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
-  vi.stubGlobal('confirm', ask)
+})
+
+it('asks before changes of a menu are discarded, but not if a change was undone', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
+  const confirm = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  vi.stubGlobal('confirm', confirm)
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.has(EDITOR)).toBe(false)
+
   await app.press('[data-nutrition-edit]')
   const { value } = app.find<HTMLInputElement>(`${EDITOR} ${GRAMS}`)
   await app.fill(`${EDITOR} ${GRAMS}`, `${value}5`)
   await app.fill(`${EDITOR} ${GRAMS}`, value)
   await app.press('[data-nutrition-cancel-edit]')
-  expect(ask).toHaveBeenCalledTimes(2)
+  expect(confirm).toHaveBeenCalledTimes(2)
 })
 
-it('a new menu begins in the first canteen, whatever another coach has opened since', async () => {
+it('selects the first canteen for a new menu, even if another coach has added a second one', async () => {
   const app = await startApp({ as: 'coach' })
   await app.elsewhere('coach', 'POST /nutrition/canteens', { name: 'Буфет', timeZone: 'Europe/Moscow' })
   await app.press('[data-screen=nutrition]')
@@ -229,7 +237,7 @@ it('a new menu begins in the first canteen, whatever another coach has opened si
   expect(select.value).toBe('canteen-olimp')
 })
 
-it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it', async () => {
+it('keeps the typed name of a new meal when a dish is added, and adds the meal with Enter', async () => {
   const app = await openAthlete('timur')
   await app.fill('[data-nutrition-new-meal-label]', 'После взвешивания')
   await app.press('[data-nutrition-add-item]')
@@ -242,7 +250,7 @@ it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it
   expect(app.find('[data-nutrition-new-meal-label]')).toMatchObject({ value: 'Перекус' })
 })
 
-it('a menu that was saved while the coach went on to the next athlete is ready to be sent', async () => {
+it('can send a menu that was saved while the coach had already opened the next athlete', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
   const answer = app.server.hold(CREATE)
@@ -257,7 +265,7 @@ it('a menu that was saved while the coach went on to the next athlete is ready t
   expect(document.querySelectorAll(EDITOR)).toHaveLength(1)
 })
 
-it('a menu on its way does not pass for one that is missing', async () => {
+it('shows “Загружаю питание” instead of an empty day while a menu is being loaded', async () => {
   const app = await openAthlete('timur')
   const answer = app.server.hold('GET /nutrition/day')
   app.find('[data-athlete-select]').focus()
@@ -268,7 +276,7 @@ it('a menu on its way does not pass for one that is missing', async () => {
   expect(app.has(CARD)).toBe(true)
 })
 
-it('a session that the server has ended costs a coach nothing that was typed', async () => {
+it('restores an unsaved menu when the coach signs in again after the session has expired', async () => {
   const app = await openAthlete('timur')
   await app.fill(`${EDITOR} ${NAME}`, 'Гречка')
   app.server.refuse('GET /auth/me', 401, 'Session expired or invalid')
@@ -292,7 +300,7 @@ async function openDay(app: TestApp, login: string): Promise<void> {
   await app.fill('[data-athlete-select]', `athlete-${login}`)
 }
 
-/** One meal of one dish, with every box ticked. */
+/** Reduces the new menu to one meal with one dish, and confirms everything. */
 async function fillInLunch(app: TestApp): Promise<void> {
   await app.press('[data-nutrition-remove-meal]')
   await app.press('[data-nutrition-draft-meal]:nth-of-type(2) [data-nutrition-remove-meal]')
@@ -304,13 +312,14 @@ async function fillInLunch(app: TestApp): Promise<void> {
 }
 
 async function confirmAll(app: TestApp): Promise<void> {
-  const boxes = document.querySelectorAll<HTMLInputElement>(
+  const checkboxes = document.querySelectorAll<HTMLInputElement>(
     `${EDITOR} :is([data-nutrition-item-field$=Confirmed], [data-nutrition-confirmation])`,
   )
-  for (const box of boxes) if (!box.checked) box.click()
+  for (const checkbox of checkboxes) if (!checkbox.checked) checkbox.click()
   await app.settled()
 }
 
+/** Saves rice for lunch as the next version of the opened order, as another coach would. */
 async function reviseAsOtherCoach(app: TestApp, expectedVersion = 1): Promise<void> {
   const orderId = app.find(EDITOR).dataset['nutritionSourceOrderId']
   const rice = { id: 'rice', name: 'Рис', portionGrams: 200, recipeReference: 'Сборник', recipeVersion: '1' }

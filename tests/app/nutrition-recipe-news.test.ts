@@ -9,40 +9,42 @@ import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
 import { DISH, LUNCH, MENU } from '../team-at-table'
 import { startApp, type TestApp } from './harness'
 
-/** Timur cannot have fish, and has a salad for lunch whose recipe holds none: not in its first version. */
+/**
+ * Timur must not eat fish. He has a salad for lunch. The first version of its recipe has no fish, a later one
+ * may.
+ */
 const WEDNESDAY = '2026-03-11'
 const CATALOG = '/nutrition/canteens/canteen-olimp/recipes'
 const ACCEPT = 'POST /nutrition/orders/*/accept'
-const NEWS = 'рыба (новая версия рецептуры)'
+const NEW_ALLERGEN = 'рыба (новая версия рецептуры)'
 
-it('a menu that the kitchen has names the fish of the next version of a recipe, for coach and cook', async () => {
+it('shows the canteen an allergen of a new recipe version before it accepts an order, and later offline', async () => {
   const app = await startApp({ as: 'canteen' })
   const order = await planSalad(app)
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
   await app.press('[data-screen=nutrition]')
   const card = `[data-nutrition-canteen-order^="${order.id}:"]`
   const dish = app.text(`${card} .dish strong`)
-  const warning = `Проверьте вручную: «${dish}» (${NEWS}) — Без рыбы`
+  const warning = `Проверьте вручную: «${dish}» (${NEW_ALLERGEN}) — Без рыбы`
   expect(app.text(card)).not.toContain('Проверьте вручную')
   await addAllergen(app, 'рыба')
   await app.wait(60_000)
-  // Whoever accepts it has seen the fish.
+  // The first tap only shows the warning.
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-error]')).toContain(`${warning}. Заказ не принят`)
   expect(app.text(card)).toContain(warning)
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-message]')).toBe('Заказ принят столовой.')
-  expect(app.text(`${card} .dish`)).toContain(NEWS)
+  expect(app.text(`${card} .dish`)).toContain(NEW_ALLERGEN)
 
-  // The dining hall has no network.
   await app.close()
   app.server.isConnected = false
   await app.open()
   await app.press('[data-screen=nutrition]')
-  expect(app.text(`${card} .dish`)).toContain(NEWS)
+  expect(app.text(`${card} .dish`)).toContain(NEW_ALLERGEN)
 })
 
-it('no cook accepts a menu whose new fish came while the finger was down', async () => {
+it('does not accept an order if a new allergen arrives while the finger is on the button', async () => {
   const app = await startApp({ as: 'canteen' })
   const order = await planSalad(app, [{ ...DISH, id: 'item-soup', name: 'Уха' }])
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
@@ -55,15 +57,15 @@ it('no cook accepts a menu whose new fish came while the finger was down', async
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   release()
   await app.settled()
-  expect(app.text()).not.toContain(NEWS)
+  expect(app.text()).not.toContain(NEW_ALLERGEN)
   button.click()
   await app.settled()
   expect(app.server.seen(ACCEPT)).toEqual([])
-  // The cook has read of the other dish.
+  // The message doesn't repeat the warning about the soup, which was visible before.
   expect(app.text('[data-status-error]')).toMatch(/^Проверьте вручную: [^:]*новая версия[^:]*Заказ не принят/)
 })
 
-it('a kitchen with a slow network accepts a menu all the same', async () => {
+it('accepts an order after five seconds if the recipes have not been loaded by then', async () => {
   const app = await startApp({ as: 'canteen' })
   const order = await planSalad(app)
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
@@ -76,10 +78,10 @@ it('a kitchen with a slow network accepts a menu all the same', async () => {
   expect(app.server.seen(ACCEPT)).toHaveLength(1)
 })
 
-it('a coach is asked about the new fish before the menu leaves, and not about a version without another allergen', async () => {
+it('asks the coach before a menu is sent if a new recipe version has a forbidden allergen', async () => {
   const app = await startApp({ as: 'coach' })
-  const ask = vi.fn(() => false)
-  vi.stubGlobal('confirm', ask)
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
   await planSalad(app)
   await addAllergen(app, null)
   await openTimur(app)
@@ -87,31 +89,34 @@ it('a coach is asked about the new fish before the menu leaves, and not about a 
   await addAllergen(app, 'рыба')
   await app.wait(60_000)
   await app.press('[data-nutrition-send]')
-  expect(ask.mock.calls).toEqual([[expect.stringContaining(`— ${NEWS}: спортсмену этого нельзя.`)]])
-  expect(app.text('[data-nutrition-current-version] .note.is-warning')).toContain(NEWS)
-  expect(app.text('[data-nutrition-item-recipe]')).toContain(`v1 · ${NEWS}`)
-  expect(app.text('[data-nutrition-item-warnings]')).toContain(NEWS)
+  expect(confirm.mock.calls).toEqual([
+    [expect.stringContaining(`— ${NEW_ALLERGEN}: спортсмену этого нельзя.`)],
+  ])
+  expect(app.text('[data-nutrition-current-version] .note.is-warning')).toContain(NEW_ALLERGEN)
+  expect(app.text('[data-nutrition-item-recipe]')).toContain(`v1 · ${NEW_ALLERGEN}`)
+  expect(app.text('[data-nutrition-item-warnings]')).toContain(NEW_ALLERGEN)
 })
 
-it('a template leaves the coach only the dishes that somebody has to look at', async () => {
+it('leaves only the dishes that need a check unconfirmed when a template fills the week', async () => {
   const app = await startApp({ as: 'coach' })
   vi.stubGlobal('confirm', () => true)
   await planSalad(app)
   await openTimur(app)
   const fish = ['Треска, запечённая с овощами', 'Уха']
   expect(await fillWeek(app)).toEqual(fish)
-  // What the catalog says of a dish cannot be changed: another one is to be chosen.
+  // The focus is on the list of recipes, because the coach can only replace a dish of the catalog, not change
+  // it.
   await app.press('[data-nutrition-week-save]')
   expect(document.activeElement?.matches('[data-nutrition-catalog-recipe]')).toBe(true)
   await app.press('[data-nutrition-week-copy]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 7')
-  expect(listDishesToCheck(app)).toEqual(fish)
-  // Nobody has verified the next version yet, and its cook may cook by it all the same.
+  expect(listUnconfirmedDishes(app)).toEqual(fish)
+  // A new version of a recipe needs a check even if nobody has verified it yet: the cook may already use it.
   const { name } = await writeNextVersion(app, null)
   expect(await fillWeek(app)).toContain(name)
 })
 
-it('a template leaves the coach what no list knows, for an athlete who has had no menu, and nothing else', async () => {
+it('leaves a dish of a template unconfirmed if no restriction covers its allergen', async () => {
   const app = await startApp({ as: 'coach' })
   vi.stubGlobal('confirm', () => true)
   const { allergens, id, name, recipeId, version } = await addAllergen(app, 'горчица')
@@ -123,27 +128,27 @@ it('a template leaves the coach what no list knows, for an athlete who has had n
   const { template } = answer as { template: { id: string } }
   await openTimur(app)
   expect(await fillWeek(app, template.id)).toEqual([name])
-  // The usual week has the version before.
+  // The standard template has an older version of the same recipe.
   expect(await fillWeek(app)).toEqual([name])
 })
 
-/** Gives back which dishes are left to look at. */
+/** Fills the week from a template. Returns the dishes that are not confirmed. */
 async function fillWeek(app: TestApp, template = 'template-olimp-1'): Promise<string[]> {
   await app.press('[data-nutrition-view=week]')
   await app.fill('[data-nutrition-template-select]', template)
   await app.press('[data-nutrition-template-apply]')
-  return listDishesToCheck(app)
+  return listUnconfirmedDishes(app)
 }
 
-/** Those of the catalog, in all weeks that stand on the phone. */
-function listDishesToCheck(app: TestApp): string[] {
+/** Returns the unconfirmed dishes with a catalog recipe, from all stored weeks. */
+function listUnconfirmedDishes(app: TestApp): string[] {
   const key = 'kaldrin.mobile.nutritionWeeks.v1.user-trener'
   const { workspaces = [] } = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(key) ?? {}
   const drafts = workspaces.flatMap(week => Object.values(week.drafts))
   expect(drafts.some(draft => draft.allergensConfirmed || draft.recipesConfirmed)).toBe(false)
   const dishes = drafts.flatMap(({ meals }) => meals.flatMap(({ items }) => items))
-  const toCheck = dishes.filter(dish => !dish.recipeConfirmed || !dish.allergensConfirmed)
-  const names = toCheck.filter(dish => dish.catalogRecipeVersionId).map(({ name }) => name)
+  const unconfirmed = dishes.filter(dish => !dish.recipeConfirmed || !dish.allergensConfirmed)
+  const names = unconfirmed.filter(dish => dish.catalogRecipeVersionId).map(({ name }) => name)
   return [...new Set(names)].sort()
 }
 
@@ -152,6 +157,7 @@ async function openTimur(app: TestApp): Promise<void> {
   await app.fill('[data-athlete-select]', 'athlete-timur')
 }
 
+/** Returns the recipe whose first version is verified and has no allergens. */
 async function findSalad(app: TestApp): Promise<NutritionRecipe> {
   const { recipes } = (await app.elsewhere('coach', `GET ${CATALOG}`)) as NutritionRecipeCatalog
   const salad = recipes.find(
@@ -161,6 +167,7 @@ async function findSalad(app: TestApp): Promise<NutritionRecipe> {
   return salad
 }
 
+/** Creates an order for Timur with the first version of the salad and other dishes. */
 async function planSalad(app: TestApp, others: object[] = []): Promise<NutritionOrder> {
   const [version] = (await findSalad(app)).versions
   const items = LUNCH.items.map(item => ({ ...item, catalogRecipeVersionId: version?.id }))
@@ -174,6 +181,7 @@ async function planSalad(app: TestApp, others: object[] = []): Promise<Nutrition
   return order
 }
 
+/** Saves and verifies a new version of the salad. With null, it has the same allergens as before. */
 async function addAllergen(app: TestApp, allergen: string | null): Promise<NutritionRecipeVersion> {
   const next = await writeNextVersion(app, allergen)
   const place = `POST ${CATALOG}/${next.recipeId}/versions/${next.id}/verify`
@@ -181,6 +189,7 @@ async function addAllergen(app: TestApp, allergen: string | null): Promise<Nutri
   return next
 }
 
+/** Saves a new version of the salad without verifying it. */
 async function writeNextVersion(app: TestApp, allergen: string | null): Promise<NutritionRecipeVersion> {
   const { id, versions } = await findSalad(app)
   const newest = versions.at(-1)

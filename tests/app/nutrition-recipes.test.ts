@@ -5,7 +5,7 @@ const EDITOR = '[data-nutrition-recipe-editor]'
 const NAME = `${EDITOR} [data-recipe-field=name]`
 const CREATE = 'POST /nutrition/canteens/*/recipes'
 
-it('a half-typed recipe outlives the end of the application, and belongs to whoever has typed it', async () => {
+it('restores a half-typed recipe after a restart', async () => {
   const app = await startApp({ as: 'canteen' })
   await openRecipes(app)
   await app.press('[data-nutrition-recipe-new]')
@@ -16,16 +16,22 @@ it('a half-typed recipe outlives the end of the application, and belongs to whoe
   await openRecipes(app)
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
   expect(app.find(`${EDITOR} [data-ingredient-field=amountGrams]`)).toMatchObject({ value: '2 кг' })
+})
 
-  const ask = vi.fn(() => true)
-  vi.stubGlobal('confirm', ask)
+it('asks before a sign-out deletes an unsaved recipe', async () => {
+  const app = await startApp({ as: 'canteen' })
+  await openRecipes(app)
+  await app.press('[data-nutrition-recipe-new]')
+  await app.fill(NAME, 'Плов')
+  const confirm = vi.fn(() => true)
+  vi.stubGlobal('confirm', confirm)
   await app.press('[data-logout]')
-  expect(ask).toHaveBeenCalledWith(expect.stringContaining('рецептура — 1'))
+  expect(confirm).toHaveBeenCalledWith(expect.stringContaining('рецептура — 1'))
   const keys = Array.from({ length: app.storage.length }, (_, index) => app.storage.key(index))
   expect(keys.filter(key => key?.includes('nutritionForm'))).toEqual([])
 })
 
-it('a recipe whose answer was lost goes out again as the same one, also after a restart', async () => {
+it('creates a recipe only once if the response was lost and the cook saves it again after a restart', async () => {
   const app = await startApp({ as: 'canteen' })
   await openRecipes(app)
   await app.press('[data-nutrition-recipe-new]')
@@ -50,7 +56,7 @@ it('a recipe whose answer was lost goes out again as the same one, also after a 
   expect(app.has(EDITOR)).toBe(false)
 })
 
-it('a coach reads at each menu that the kitchen has yet to accept which dish keeps it from that', async () => {
+it('shows on each menu that the canteen has not accepted yet which of its recipes was retired', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-nutrition-date]', '2026-03-12')
@@ -59,23 +65,25 @@ it('a coach reads at each menu that the kitchen has yet to accept which dish kee
   const recipes = [...document.querySelectorAll<HTMLElement>('[data-nutrition-recipe]')]
   const id = recipes.find(({ textContent }) => textContent?.includes(dish))?.dataset['nutritionRecipe']
   await app.press(`[data-nutrition-recipe="${id}"] > summary`)
-  const ask = vi.fn(() => true)
-  vi.stubGlobal('confirm', ask)
+  const confirm = vi.fn(() => true)
+  vi.stubGlobal('confirm', confirm)
   await app.press('[data-nutrition-recipe-retire]')
-  expect(ask).toHaveBeenCalledWith(expect.stringContaining('столовая ещё не приняла, принять будет нельзя'))
+  expect(confirm).toHaveBeenCalledWith(
+    expect.stringContaining('столовая ещё не приняла, принять будет нельзя'),
+  )
 
   await app.press('[data-nutrition-view=orders]')
-  const withdrawn = '[data-nutrition-withdrawn]'
-  expect(app.text(withdrawn)).toContain(`выведена из использования: «${dish}».`)
+  const retiredRecipeNote = '[data-nutrition-withdrawn]'
+  expect(app.text(retiredRecipeNote)).toContain(`выведена из использования: «${dish}».`)
   await app.press('[data-nutrition-view=week]')
-  expect(app.text(withdrawn)).toContain(dish)
+  expect(app.text(retiredRecipeNote)).toContain(dish)
 
-  // Also for whoever has not looked at the recipes.
+  // After a restart, the note is there even before the coach opens the recipes.
   await app.close()
   await app.open()
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-nutrition-date]', '2026-03-12')
-  expect(app.text(withdrawn)).toContain(dish)
+  expect(app.text(retiredRecipeNote)).toContain(dish)
 })
 
 async function openRecipes(app: TestApp): Promise<void> {

@@ -9,7 +9,7 @@ const PROTEIN = `${FORM} [name=proteinG]`
 const REVISE = 'POST /nutrition/daily-targets/*/versions'
 const OUTDATED = '[data-nutrition-daily-target-outdated]:not([hidden])'
 
-it('of two coaches the second keeps the figures, is told of the other version, and decides', async () => {
+it('keeps the typed values if another coach has saved a newer target, until the coach saves or resets them', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450,5')
   await reviseAsOtherCoach(app)
@@ -18,7 +18,7 @@ it('of two coaches the second keeps the figures, is told of the other version, a
   expect([app.find(ENERGY), app.find(PROTEIN)]).toMatchObject([{ value: '2450,5' }, { value: '99' }])
   expect(app.text(OUTDATED)).toContain('появилась версия 2')
 
-  // The word stays for as long as the figures do.
+  // The note about the newer version stays as long as there are unsaved values.
   await app.press('[data-refresh]')
   expect(app.has(OUTDATED)).toBe(true)
   await app.press(SAVE)
@@ -36,7 +36,7 @@ it('of two coaches the second keeps the figures, is told of the other version, a
   expect(app.find(ENERGY)).toMatchObject({ value: '2300' })
 })
 
-it('figures typed before somebody published the target are not folded away with its form', async () => {
+it('leaves the form open if another coach publishes the target while it has unsaved values', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')
   const { nutritionDailyTargetId: id, nutritionDailyTargetVersionId: versionId } = app.find(
@@ -48,7 +48,7 @@ it('figures typed before somebody published the target are not folded away with 
   expect(app.find(FORM).closest('details')?.open).toBe(true)
 })
 
-it('figures stay with their athlete and day while the coach looks at something else', async () => {
+it('keeps unsaved values for their athlete and date while the coach opens other ones', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')
   await app.fill('[data-athlete-select]', 'athlete-ilya')
@@ -64,7 +64,7 @@ it('figures stay with their athlete and day while the coach looks at something e
   expect(app.find<HTMLInputElement>(ENERGY).value).toBe(app.find<HTMLInputElement>(ENERGY).defaultValue)
 })
 
-it('typed figures outlive the end of the application', async () => {
+it('restores unsaved values after a restart', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')
   await app.fill(`${FORM} [name="referenceBodyMass.valueKg"]`, '71,5')
@@ -77,7 +77,7 @@ it('typed figures outlive the end of the application', async () => {
   expect([weight, weight.closest('details')]).toMatchObject([{ value: '71,5' }, { open: true }])
 })
 
-it('figures that a full phone does not take stay on the page, which says so until it does', async () => {
+it('keeps unsaved values in memory if the storage is full, and shows an error until they are stored', async () => {
   const app = await openDraft()
   app.storage.isFull = true
   await app.fill(ENERGY, '2450')
@@ -90,7 +90,7 @@ it('figures that a full phone does not take stay on the page, which says so unti
   expect(app.text('[data-status-error]')).toBe('')
 })
 
-it('a target whose answer was lost goes out again as the same one', async () => {
+it('repeats a failed save with the same idempotency key, so that there is only one new version', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')
   app.server.refuse(REVISE, 503)
@@ -121,7 +121,7 @@ it('focuses the card of a target that was published or cancelled, unless the coa
   expect(document.activeElement).toBe(email)
 })
 
-/** A day whose target waits to be published. */
+/** Opens a date whose daily target is saved, but not published. */
 async function openDraft(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=nutrition]')
@@ -129,6 +129,7 @@ async function openDraft(): Promise<TestApp> {
   return app
 }
 
+/** Saves a new version of the target, as another coach would. */
 async function reviseAsOtherCoach(app: TestApp): Promise<void> {
   const { nutritionDailyTargetId: id, nutritionDailyTargetExpectedVersion } = app.find(FORM).dataset
   const values = {

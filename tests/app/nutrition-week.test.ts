@@ -8,12 +8,12 @@ const WEEKS = 'kaldrin.mobile.nutritionWeeks.v1.user-trener'
 const SEND_WEEK = 'POST /nutrition/week/drafts'
 const NAME = '[data-nutrition-week-editor] [data-nutrition-item-field=name]'
 const ATHLETE = '[data-nutrition-week-athlete]'
-/** The demo team has a draft for Friday and nothing from Saturday on. */
+/** The demo data has a draft for Friday, and no menus from Saturday on. */
 const FRIDAY = '2026-03-13'
 const SATURDAY = '2026-03-14'
 const SUNDAY = '2026-03-15'
 
-it('a planned week goes out as the same one until its answer has come', async () => {
+it('saves a week only once if the response was lost and the coach saves it again', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await app.fill('[data-nutrition-week-copy-target]', SUNDAY)
@@ -30,7 +30,7 @@ it('a planned week goes out as the same one until its answer has come', async ()
   expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual(Array(2).fill('1 блюдо · Черновик'))
 })
 
-it('a dish put right after a lost answer becomes the next version, and nothing else is left to decide', async () => {
+it('asks only about the day that the coach has changed after a save whose response was lost', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await planDay(app, SUNDAY, 'Рис')
@@ -55,7 +55,7 @@ it('a dish put right after a lost answer becomes the next version, and nothing e
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
 })
 
-it('a day that another coach has changed keeps the restrictions of both, and goes back once it was sent', async () => {
+it('keeps the restrictions of both coaches if two of them have changed the same day', async () => {
   const app = await startWeek()
   await openDay(app, FRIDAY)
   await app.fill(NAME, 'Плов')
@@ -65,7 +65,15 @@ it('a day that another coach has changed keeps the restrictions of both, and goe
   await app.press('[data-nutrition-week-refresh]')
   await app.press('[data-nutrition-week-keep-day]')
   expect(app.find('[data-nutrition-kitchen-restriction=fish_free]')).toMatchObject({ checked: true })
+})
 
+it('lets the coach discard the changes of a day that another coach has sent to the canteen', async () => {
+  const app = await startWeek()
+  await openDay(app, FRIDAY)
+  await app.fill(NAME, 'Плов')
+  const [week] = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(WEEKS)?.workspaces ?? []
+  const order = `orders/${week?.drafts[FRIDAY]?.sourceOrderId}`
+  await post(`${order}/versions`, { ...MENU, expectedVersion: 1 })
   await post(`${order}/send`, { expectedVersion: 2 })
   await app.press('[data-nutrition-week-refresh]')
   expect(app.text('[data-nutrition-week]')).toContain('Этот день уже отправлен или принят.')
@@ -75,7 +83,7 @@ it('a day that another coach has changed keeps the restrictions of both, and goe
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
 })
 
-it('what was typed for a day that somebody has sent meanwhile goes on as its next version, and frees the week', async () => {
+it('can move the changes of a day that another coach has sent to the day screen, and save the other days', async () => {
   const app = await startWeek()
   await openDay(app, FRIDAY)
   await app.fill(NAME, 'Плов')
@@ -110,12 +118,12 @@ it('what was typed for a day that somebody has sent meanwhile goes on as its nex
   expect(app.has('[data-nutrition-draft-form] [data-nutrition-confirmation]:checked')).toBe(false)
 })
 
-it('a refusal names the day and the dish, and leads to it', async () => {
+it('names the day and the dish of an error, and focuses the field', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await planDay(app, SUNDAY, 'Чай на воде')
   await openDay(app, SATURDAY)
-  const inUse = () => document.activeElement as HTMLInputElement
+  const getFocusedField = () => document.activeElement as HTMLInputElement
   await app.fill(
     '[data-nutrition-week-editor] [data-nutrition-item-field=note]',
     'Исключить молоко, чай на воде',
@@ -123,7 +131,10 @@ it('a refusal names the day and the dish, and leads to it', async () => {
   await openDay(app, SUNDAY)
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toMatch(/^14\.03: Обед, «Рис»\. Текст содержит/)
-  expect([inUse().value, inUse().closest('details')?.open]).toEqual(['Исключить молоко, чай на воде', true])
+  expect([getFocusedField().value, getFocusedField().closest('details')?.open]).toEqual([
+    'Исключить молоко, чай на воде',
+    true,
+  ])
 
   await app.fill('[data-nutrition-week-editor] [data-nutrition-item-field=note]', '')
   await openDay(app, SUNDAY)
@@ -132,16 +143,16 @@ it('a refusal names the day and the dish, and leads to it', async () => {
   await openDay(app, SATURDAY)
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toMatch(/^15\.03: Обед, «Уха с рыбой»\. Блюдо конфликтует/)
-  expect(inUse().value).toBe('Уха с рыбой')
+  expect(getFocusedField().value).toBe('Уха с рыбой')
   await app.fill(NAME, 'Сауна')
   await openDay(app, SATURDAY)
   await app.fill('[data-nutrition-template-name]', 'База')
   await app.press('[data-nutrition-template-save]')
   expect(app.text('[data-status-error]')).toMatch(/^15\.03: Обед, «Сауна»\. Заполните безопасное меню/)
-  expect(inUse().value).toBe('Сауна')
+  expect(getFocusedField().value).toBe('Сауна')
 })
 
-it('a week too many names the unfinished ones', async () => {
+it('names the unfinished weeks if there are already 20 of them', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   const record = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(WEEKS)
@@ -158,14 +169,18 @@ it('a week too many names the unfinished ones', async () => {
   )
 })
 
-it('a day that was only touched is no change, and a half-written one outlives a restart without a network', async () => {
+it('does not count a day as changed after the coach has undone the change', async () => {
   const app = await startWeek()
   await openDay(app, SATURDAY)
   await app.fill(NAME, 'Р')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 1')
   await app.fill(NAME, '')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
+})
 
+it('restores a half-typed day after an offline restart, and lets the coach discard it', async () => {
+  const app = await startWeek()
+  await openDay(app, SATURDAY)
   await app.fill(NAME, 'Ри')
   await app.close()
   app.server.isConnected = false
@@ -185,7 +200,7 @@ it('a day that was only touched is no change, and a half-written one outlives a 
   expect(app.find(NAME)).toMatchObject({ value: '' })
 })
 
-it('what was wrong with a day is no longer said once it has been put right', async () => {
+it('clears the error after the coach has corrected the day', async () => {
   const app = await startWeek()
   await openDay(app, SATURDAY)
   await app.fill('[data-nutrition-new-meal-label]', '')
@@ -196,23 +211,23 @@ it('what was wrong with a day is no longer said once it has been put right', asy
   expect(app.text('[data-status-error]')).toBe('')
 })
 
-it('a second template of the same name is asked for first, and a repeat of the same one is not', async () => {
+it('asks before it creates a second template of the same name, but not when it repeats a lost request', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   const create = 'POST /nutrition/weekly-templates'
-  const ask = vi.fn(() => false)
-  vi.stubGlobal('confirm', ask)
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
   await app.fill('[data-nutrition-template-name]', 'База')
   app.server.lose(create)
   await app.press('[data-nutrition-template-save]')
   await app.press('[data-nutrition-template-save]')
-  expect(ask).not.toHaveBeenCalled()
+  expect(confirm).not.toHaveBeenCalled()
   await app.press('[data-nutrition-template-save]')
-  expect(ask).toHaveBeenCalledWith('Шаблон «База» уже есть. Сохранить ещё один с тем же названием?')
+  expect(confirm).toHaveBeenCalledWith('Шаблон «База» уже есть. Сохранить ещё один с тем же названием?')
   expect(app.server.seen(create)).toHaveLength(2)
 })
 
-it('a saved week says which daily targets it has not taken along', async () => {
+it('names the daily targets that are still unsaved when the week is saved', async () => {
   const app = await startWeek()
   await openDay(app, SUNDAY)
   expect(app.text('[data-nutrition-daily-target-card]')).toContain('новую версию рациона на дневном экране')
@@ -225,7 +240,7 @@ it('a saved week says which daily targets it has not taken along', async () => {
   expect(app.text('[data-status-message]')).toContain(unsaved)
 })
 
-it('one wrong row keeps the whole table out of the week', async () => {
+it('does not import a table if one row is invalid', async () => {
   const app = await startWeek()
   const rows = ['day,meal,time,dish,grams', '4,Обед,13:00,Рис,200', '8,Обед,13:00,Плов,200']
   await app.fill('[data-nutrition-week-import]', rows.join('\n'))
@@ -234,7 +249,7 @@ it('one wrong row keeps the whole table out of the week', async () => {
   expect(app.has('[data-nutrition-import-apply]')).toBe(false)
 })
 
-it('shows the allergens of a table, and which columns were left out, before it goes into the week', async () => {
+it('shows the allergens and the ignored columns of a table before it is imported', async () => {
   const app = await startWeek()
   const rows = ['day,meal,time,dish,grams,Аллерген,Состав', '4,Обед,13:00,Уха,200,рыба,сом']
   await app.fill('[data-nutrition-week-import]', rows.join('\n'))
@@ -243,7 +258,7 @@ it('shows the allergens of a table, and which columns were left out, before it g
   expect(app.text('[data-nutrition-import-preview-result]')).toContain('Не прочитаны колонки: состав.')
 })
 
-it('a week is planned with a kitchen, also when a personal plan is named before it', async () => {
+it('selects a canteen for the week even if the list begins with a personal plan', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=nutrition]')
   const facilities = [
@@ -257,7 +272,7 @@ it('a week is planned with a kitchen, also when a personal plan is named before 
   expect(app.find('[data-nutrition-week-canteen]')).toMatchObject({ value: 'canteen-olimp' })
 })
 
-it('a refused change of the athlete leaves the name of the one whose menu it is', async () => {
+it('keeps the selected athlete if the coach does not want to discard a typed table', async () => {
   const app = await startWeek()
   const { value } = app.find<HTMLSelectElement>(ATHLETE)
   await app.fill('[data-nutrition-week-import]', 'day')
@@ -265,7 +280,11 @@ it('a refused change of the athlete leaves the name of the one whose menu it is'
   await app.fill(ATHLETE, 'athlete-vera')
   expect(app.find(ATHLETE)).toMatchObject({ value })
   expect(app.find('[data-nutrition-week-import]')).toMatchObject({ value: 'day' })
+})
 
+it('neither saves the week nor changes the athlete while the storage is full', async () => {
+  const app = await startWeek()
+  const { value } = app.find<HTMLSelectElement>(ATHLETE)
   await planDay(app, SATURDAY, 'Рис')
   app.storage.isFull = true
   await app.fill(NAME, 'Плов')
@@ -284,7 +303,7 @@ it('a refused change of the athlete leaves the name of the one whose menu it is'
   expect(app.text('[data-status-error]')).toBe('')
 })
 
-it('a week stays with its athlete when another one is chosen on another tab', async () => {
+it('keeps the athlete of the week when the coach selects another one on another tab', async () => {
   const app = await startWeek()
   await app.fill(ATHLETE, 'athlete-vera')
   await app.press('[data-screen=plans]')
@@ -300,7 +319,7 @@ it('a week stays with its athlete when another one is chosen on another tab', as
   expect(app.find('[data-athlete-select]')).toMatchObject({ value: 'athlete-vera' })
 })
 
-it('a week that could not be read says so, and offers another try', async () => {
+it('shows an error and a refresh button if the week could not be loaded', async () => {
   const app = await startWeek()
   const day = app.server.hold('GET /nutrition/day')
   app.server.refuse('GET /nutrition/week', 500)
@@ -312,26 +331,26 @@ it('a week that could not be read says so, and offers another try', async () => 
   expect(app.has('details[open] [data-nutrition-week-refresh]')).toBe(true)
 })
 
-it('many full weeks are written when the typing pauses or the page goes, not at each keystroke', async () => {
+it('stores large weeks after a pause in typing or when the app is closed, not at each keystroke', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   const isStored = (dish: string) => app.storage.getItem(WEEKS)?.includes(dish)
-  const typeOverManyWeeks = (dish: string) => {
+  const typeWithLargeStore = (dish: string) => {
     const weeks = { ...app.stored<object>(WEEKS), others: 'я'.repeat(100_000) }
     app.storage.setItem(WEEKS, JSON.stringify(weeks))
     return app.fill(NAME, dish)
   }
 
-  await typeOverManyWeeks('Плов')
+  await typeWithLargeStore('Плов')
   expect(isStored('Плов')).toBe(false)
   await app.wait(1000)
   expect(isStored('Плов')).toBe(true)
-  await typeOverManyWeeks('Суп')
+  await typeWithLargeStore('Суп')
   window.dispatchEvent(new Event('pagehide'))
   expect(isStored('Суп')).toBe(true)
 })
 
-it('what the kitchen has been sent is not replaced from the week', async () => {
+it('does not apply a template to a week whose orders were sent to the canteen', async () => {
   const app = await startWeek()
   await app.press('[data-nutrition-week-copy]')
   expect(app.find('[data-nutrition-week-start]')).toMatchObject({ value: '2026-03-18' })
@@ -344,16 +363,21 @@ it('what the kitchen has been sent is not replaced from the week', async () => {
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
 })
 
-it('a template fills the days that it has, and no others', async () => {
+it('saves a template with only those days of the week that have a menu', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await app.fill('[data-nutrition-template-name]', 'Суббота')
   await app.press('[data-nutrition-template-save]')
   expect(app.text('[data-status-message]')).toContain('Личный шаблон сохранён')
   const [sent] = app.server.seen('POST /nutrition/weekly-templates')
-  const filled = [0, 1, 2, 3].map(dayOffset => ({ dayOffset }))
-  expect(sent?.body).toMatchObject({ name: 'Суббота', days: filled })
+  // The week begins on Wednesday. Its first three days have menus from the demo data.
+  const days = [0, 1, 2, 3].map(dayOffset => ({ dayOffset }))
+  expect(sent?.body).toMatchObject({ name: 'Суббота', days })
+})
 
+it('ignores days of a template that are not in the week', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
   const meal = { id: 'm', kind: 'lunch', label: 'Обед', serviceTime: '13:00', items: [{ name: 'Плов' }] }
   const days = [4, 7, -1].map(dayOffset => ({ dayOffset, menu: { meals: [meal] } }))
   const template = { id: 'odd', name: 'Чужая неделя', canteenId: 'canteen-olimp', days }
@@ -366,7 +390,7 @@ it('a template fills the days that it has, and no others', async () => {
   expect(app.text('[data-status-error]')).toBe('')
 })
 
-it('signing out asks first when weeks or menus would be lost', async () => {
+it('asks before a sign-out deletes an unsaved week', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   const confirm = vi.fn(() => false)
@@ -393,11 +417,11 @@ async function openWeek(app: TestApp): Promise<void> {
 
 const openDay = (app: TestApp, date: string) => app.press(`[data-nutrition-week-day="${date}"]`)
 
-/** "9 блюд · Правки" */
+/** Returns the number of dishes and the status of a day, for example "9 блюд · Правки". */
 const describeDay = (app: TestApp, date: string) =>
   app.text(`[data-nutrition-week-day="${date}"]`).replace(/^\S+ \S+ /, '')
 
-/** Fills a day with one dish, from a table. */
+/** Opens a day and imports a table with one dish for it. */
 async function planDay(app: TestApp, date: string, dish: string): Promise<void> {
   await openDay(app, date)
   await app.fill('[data-nutrition-week-import]', `day,meal,time,dish,grams\n${date},Обед,13:00,${dish},200`)
@@ -405,7 +429,7 @@ async function planDay(app: TestApp, date: string, dish: string): Promise<void> 
   await app.press('[data-nutrition-import-apply]')
 }
 
-/** Somebody else does it meanwhile. */
+/** Sends a request without the app, as another coach would. */
 async function post(path: string, body: object): Promise<void> {
   const answer = await fetch(`${location.origin}/api/v1/nutrition/${path}`, {
     method: 'POST',
