@@ -10,8 +10,8 @@ interface Answer {
 const WORKOUTS = /\/(device-health\/workouts|device-workouts)$/
 
 /**
- * Makes the server move a workout to the date of its latest write. Without this, the local server keeps a
- * workout on the date of its first write.
+ * Wraps the local server so that it moves a workout to the date of its latest write. By itself, the local
+ * server keeps a workout on the date of its first write.
  */
 export function fileAsWritten(server: Server): Server {
   const latestDates = new Map<string | undefined, string>()

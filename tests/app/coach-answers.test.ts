@@ -335,7 +335,7 @@ it('removes a queued coach response that the server has already stored without t
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
 
-it('clears the form for new pain if the earlier response was delivered while the app was closed', async () => {
+it('shows an empty form for new pain if the earlier response was delivered while the app was closed', async () => {
   const { app, report } = await openReportInInbox()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
   await app.press(`${ANSWER} [value=no_change]`)

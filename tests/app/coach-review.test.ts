@@ -11,7 +11,7 @@ const REVIEW = '[data-generate-coach-ai-review]'
 const REVIEW_CARD = `section:has(> ${REVIEW})`
 const ASK_REVIEW = 'POST /coach/athletes/*/ai-day-review'
 
-it('counts a report as answered after the queued response was sent, before the day is loaded again', async () => {
+it('counts a report as answered as soon as the queued response was sent, without waiting for a refresh', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   expect(app.text(ILYA)).toContain('Нужен ответ на отчёты: 1. Спортсмен сообщил о боли')
   await app.press(`${ILYA} [data-coach-priority-open]`)

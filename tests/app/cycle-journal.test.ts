@@ -51,27 +51,30 @@ it('never stores the journal on the phone, and removes it from the screen at the
 it.each([
   ['clears the form', null, { start: '', title: 'New entry' }],
   ['keeps a later correction in the form', '2026-03-08', { start: '2026-03-08', title: 'Edit' }],
-])('%s when it finds a new entry whose response was lost', async (_case, correction, { start, title }) => {
-  const app = await openJournal()
-  await app.fill('[name=startDate]', '2026-03-09')
-  app.server.lose(EPISODE)
-  await app.press(SAVE)
-  expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save or load the journal')
-  expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
+])(
+  '%s when a refresh shows that a new entry was saved, although its response was lost',
+  async (_case, correction, { start, title }) => {
+    const app = await openJournal()
+    await app.fill('[name=startDate]', '2026-03-09')
+    app.server.lose(EPISODE)
+    await app.press(SAVE)
+    expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save or load the journal')
+    expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
 
-  if (correction) await app.fill('[name=startDate]', correction)
-  await app.press('[data-journal-load]')
-  expect(countEpisodes()).toBe(4)
-  expect(app.text('[data-journal-episode] h4')).toBe(title)
-  expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe(start)
+    if (correction) await app.fill('[name=startDate]', correction)
+    await app.press('[data-journal-load]')
+    expect(countEpisodes()).toBe(4)
+    expect(app.text('[data-journal-episode] h4')).toBe(title)
+    expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe(start)
 
-  await app.fill('[name=startDate]', '2026-03-08')
-  await app.press(SAVE)
-  expect(countEpisodes()).toBe(correction ? 4 : 5)
-  expect(app.text(`${JOURNAL} li strong`)).toContain(correction ? '2026-03-08' : '2026-03-09')
-})
+    await app.fill('[name=startDate]', '2026-03-08')
+    await app.press(SAVE)
+    expect(countEpisodes()).toBe(correction ? 4 : 5)
+    expect(app.text(`${JOURNAL} li strong`)).toContain(correction ? '2026-03-08' : '2026-03-09')
+  },
+)
 
-it('clears a new entry whose response was lost even if the athlete is editing another entry', async () => {
+it('discards the draft of a new entry when a refresh shows it as saved, even if another entry is open', async () => {
   const app = await openJournal()
   await app.fill('[name=startDate]', '2026-03-09')
   app.server.lose(EPISODE)

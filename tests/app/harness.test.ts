@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startApp } from './harness'
 
 test.for(['coach', 'athlete', 'canteen'] as const)(
-  'shows a signed-in %s the tabs and their name',
+  'shows the name and the tabs of a signed-in %s',
   async role => {
     const app = await startApp({ as: role, phone: 'android' })
 

@@ -208,23 +208,26 @@ const readUploadedDays = (app: TestApp) =>
   app.server.seen(UPLOAD).map(({ body }) => (body as { entryDate: string }).entryDate)
 
 it.each([
-  ['has sent the day', 'granted', ['2026-03-11', '2026-03-11', '2026-03-10']],
-  ['had no permission', 'not asked', ['2026-03-11', '2026-03-10']],
-] as const)('starts a manual sync after the automatic sync before it %s', async (_, permission, days) => {
-  const { app, store } = await openResults({
-    [SYNC_STATE]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
-  })
-  store.permission = permission
-  const automaticSync = holdCall(store, 'readConnectionStatus')
-  await app.wait(3000)
-  await app.press(SYNC)
-  expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
-  expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
-  automaticSync.release()
-  await app.settled()
-  expect(readUploadedDays(app)).toEqual(days)
-  expect(app.text('.status-message')).toContain('Сохранено на сервере.')
-})
+  ['that has sent the day', 'granted', ['2026-03-11', '2026-03-11', '2026-03-10']],
+  ['that had no permission', 'not asked', ['2026-03-11', '2026-03-10']],
+] as const)(
+  'runs a manual sync that was requested during an automatic sync %s',
+  async (_, permission, days) => {
+    const { app, store } = await openResults({
+      [SYNC_STATE]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
+    })
+    store.permission = permission
+    const automaticSync = holdCall(store, 'readConnectionStatus')
+    await app.wait(3000)
+    await app.press(SYNC)
+    expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
+    expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
+    automaticSync.release()
+    await app.settled()
+    expect(readUploadedDays(app)).toEqual(days)
+    expect(app.text('.status-message')).toContain('Сохранено на сервере.')
+  },
+)
 
 it('starts to read the health store at once, even if a queued write is still being sent', async () => {
   const { app, store } = await openResults()
@@ -408,7 +411,7 @@ it('keeps all reports and workouts of four days without a network, even in the s
   const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14']
   const { app, store } = await openResults()
   await app.goOffline()
-  // The smallest local storage of all supported phones, in characters.
+  // Some phones give an app only this much local storage, in characters.
   app.storage.room = 2_500_000
   Object.assign(store, {
     readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({

@@ -79,7 +79,7 @@ it.each([
   ],
 ])('sends %s, even if the app is closed meanwhile', async (_case, { replaced, corrected, isNew, sent }) => {
   const app = await startApp({ as: 'athlete' })
-  // The pain of the morning session is no reason to treat that of the evening session as known.
+  // Pain from the morning session doesn't count as known pain in the evening session.
   await openCard(app)
   await app.press('[data-diary-completion=completed]')
   await enterPain(app)

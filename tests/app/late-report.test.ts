@@ -29,7 +29,7 @@ it('saves a report online if its session was cancelled and restored while the at
   expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
 
-it('keeps a report if its session was cancelled while the athlete was writing, until it is restored', async () => {
+it('keeps a report whose session was cancelled while the athlete was writing, and sends it after a restore', async () => {
   const app = await openCard()
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)

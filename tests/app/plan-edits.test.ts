@@ -9,7 +9,7 @@ const EXERCISE_CHANGE = 'PATCH /plans/assigned/*/exercises/*'
 const STATUS_FORM = '[data-assigned-session-status]'
 const EDITOR = '[data-assigned-exercise-edit]'
 
-it('calls a session off, unless another coach was faster', async () => {
+it('shows an error if another coach has already cancelled the session, and then can restore it', async () => {
   const app = await openFirstSession()
   const card = app.find('[data-mobile-plan-session]').dataset
   const path = `/plans/assigned/${card['assignedPlanId']}/sessions/${card['mobilePlanSession']}/status`
@@ -29,7 +29,7 @@ it.each([
   ['DELETE /plans/assigned/*', '[data-remove-assigned-plan]', 'Алина Соколова, 11 мар. 2026 г.'],
   [EXERCISE_CHANGE, `${EDITOR} .primary-action`, 'Алина Соколова, 11 мар. 2026 г.'],
 ])(
-  'tells a coach who has gone on to the next athlete what has failed: %s',
+  'names the athlete whose change has failed if the coach has opened the next one: %s',
   async (request, button, subject) => {
     const app = await openFirstSession()
     vi.stubGlobal('confirm', () => true)
@@ -48,7 +48,7 @@ it.each([
   },
 )
 
-it('keeps what a coach has typed until the server confirms it', async () => {
+it('keeps the typed values of an exercise until the server has confirmed them', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=targetSets]`, '7')
   app.server.answer(EXERCISE_CHANGE, { assignedPlan: {} })
@@ -72,32 +72,32 @@ it('keeps what a coach has typed until the server confirms it', async () => {
 
 it.each([
   ['at once', false, 1],
-  ['after the plan has been read again', true, 1],
-  ['with more typed', true, 2],
+  ['after a refresh', true, 1],
+  ['after a refresh and with another change', true, 2],
 ])(
-  'knows its own change whose answer was lost, when it is pressed again %s',
-  async (_case, isRead, count) => {
+  'recognizes its own change if the response was lost and the coach saves it again %s',
+  async (_case, isRefreshed, requestCount) => {
     const app = await openFirstSession()
     await app.fill(`${EDITOR} [name=targetSets]`, '7')
     app.server.lose(EXERCISE_CHANGE)
     await app.press(`${EDITOR} .primary-action`)
     expect(app.text('[data-status-error]')).not.toBe('')
-    if (isRead) await app.press('[data-refresh]')
-    if (count > 1) await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+    if (isRefreshed) await app.press('[data-refresh]')
+    if (requestCount > 1) await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
     await app.press(`${EDITOR} .primary-action`)
     expect(app.text('[data-status-message]')).toBe(
       'Задание спортсмена обновлено. Исходный шаблон не изменён.',
     )
-    expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(count)
+    expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(requestCount)
     expect(app.text('[data-plan-exercise]')).toContain('7×4')
     expect(app.has(`${EDITOR} [data-discard-form-draft]:not([hidden])`)).toBe(false)
   },
 )
 
-it('shows an exercise with a draft open until the coach closes it', async () => {
+it('keeps an exercise with unsaved changes open until the coach closes it', async () => {
   const app = await openFirstSession()
   const isShown = () => app.has(`details[open] > ${EDITOR}`)
-  const lookElsewhere = async () => {
+  const openOtherTabAndReturn = async () => {
     await app.press('.bottom-nav [data-screen=calendar]')
     await app.press('.bottom-nav [data-screen=plans]')
   }
@@ -105,7 +105,7 @@ it('shows an exercise with a draft open until the coach closes it', async () => 
   await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
   await app.goOffline()
   await app.press(`${EDITOR} .primary-action`)
-  await lookElsewhere()
+  await openOtherTabAndReturn()
   expect(isShown()).toBe(true)
 
   await app.close()
@@ -115,15 +115,15 @@ it('shows an exercise with a draft open until the coach closes it', async () => 
   expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetWeightKg]`).value).toBe('60')
 
   app.find<HTMLDetailsElement>(`details:has(> ${EDITOR})`).open = false
-  await lookElsewhere()
+  await openOtherTabAndReturn()
   expect(isShown()).toBe(false)
   app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = false
   await app.settled()
-  await lookElsewhere()
+  await openOtherTabAndReturn()
   expect(app.has('[data-mobile-plan-session][open]')).toBe(false)
 })
 
-it('lets a coach correct an exercise again while another field keeps the page as it is', async () => {
+it('lets the coach change a saved exercise again while a focused field prevents the next render', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=targetSets]`, '7')
   const answer = app.server.hold(EXERCISE_CHANGE)
@@ -143,7 +143,7 @@ it('lets a coach correct an exercise again while another field keeps the page as
   expect(app.text('[data-plan-exercise]')).toContain('8×')
 })
 
-it('names a refused field of an exercise, and gives back what was prescribed', async () => {
+it('marks an invalid weight, and restores the saved one when the changes are discarded', async () => {
   const app = await openFirstSession()
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
@@ -151,7 +151,7 @@ it('names a refused field of an exercise, and gives back what was prescribed', a
     targetWeightKg: 62.3,
   })
   await app.press('[data-refresh]')
-  // A screen reader presses a button without a pointer, and need not move the focus.
+  // Like a screen reader, clicks without a pointer and without moving the focus.
   app.find(`${EDITOR} .primary-action`).click()
   expect(app.find(`${EDITOR} [aria-invalid=true]`).getAttribute('name')).toBe('targetWeightKg')
 
@@ -160,7 +160,7 @@ it('names a refused field of an exercise, and gives back what was prescribed', a
   expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetWeightKg]`).value).toBe('62.3')
 })
 
-it('does not overwrite a prescription that has changed under the hands of the coach', async () => {
+it('does not save an exercise that another coach has changed after this one had begun to type', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
@@ -178,7 +178,7 @@ it('does not overwrite a prescription that has changed under the hands of the co
   expect(app.find<HTMLTextAreaElement>(`${EDITOR} [name=notes]`).value).toBe('Без рывка')
 })
 
-it('does not bring back a weight that was lowered on another device while a note was typed', async () => {
+it('does not replace a weight from another device when the coach saves only a note', async () => {
   const app = await openFirstSession()
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
@@ -199,7 +199,7 @@ it('does not bring back a weight that was lowered on another device while a note
   })
 })
 
-it('changes no exercise of a session that another coach has called off meanwhile', async () => {
+it('does not save an exercise whose session another coach has cancelled in the meantime', async () => {
   const app = await openFirstSession()
   const { assignedPlanId, mobilePlanSession } = app.find('[data-mobile-plan-session]').dataset
   const path = `/plans/assigned/${assignedPlanId}/sessions/${mobilePlanSession}/status`
@@ -210,24 +210,24 @@ it('changes no exercise of a session that another coach has called off meanwhile
   expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(0)
 })
 
-it('takes back no change of another coach to the figures that he himself had entered before', async () => {
+it('does not save an exercise that another coach has changed back to this coach’s earlier weight', async () => {
   const app = await openFirstSession()
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
   const path = `/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`
   await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
   await app.press(`${EDITOR} .primary-action`)
-  const { body: lowered } = app.server.seen(EXERCISE_CHANGE)[0] ?? {}
+  const { body: firstChange } = app.server.seen(EXERCISE_CHANGE)[0] ?? {}
   await app.elsewhere('coach', `PATCH ${path}`, { targetWeightKg: 80 })
   await app.press('[data-refresh]')
-  await app.elsewhere('coach', `PATCH ${path}`, lowered as object)
+  await app.elsewhere('coach', `PATCH ${path}`, firstChange as object)
   const sent = app.server.seen(EXERCISE_CHANGE).length
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   await app.press(`${EDITOR} .primary-action`)
   expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(sent)
 })
 
-it('takes a plan off the schedule after a question, and keeps today’s in the history', async () => {
+it('removes a plan only after a confirmation, and keeps that of today in the history', async () => {
   const app = await openPlans()
   const { removeAssignedPlan: today } = app.find('[data-remove-assigned-plan]').dataset
   vi.stubGlobal('confirm', () => false)
@@ -242,7 +242,7 @@ it('takes a plan off the schedule after a question, and keeps today’s in the h
   expect(app.has(`[data-mobile-assigned-plan-history-day="${today}"]`)).toBe(true)
 })
 
-/** The field keeps the focus, and the page stays as it is. */
+/** Types without leaving the field, so that the screen is not rendered. */
 function type(app: TestApp, sets: string): void {
   const field = app.find<HTMLInputElement>(`${EDITOR} [name=targetSets]`)
   field.focus()
@@ -263,7 +263,7 @@ async function openFirstSession(): Promise<TestApp> {
   return app
 }
 
-it('reads the days of the history that were left while they were read', async () => {
+it('loads the rest of an athlete’s history after the coach had opened another athlete during the load', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=plans]')
   const READ = 'GET /coach/athletes/athlete-kirill/execution'
@@ -280,7 +280,7 @@ it('reads the days of the history that were left while they were read', async ()
   expect(labels).not.toContain('Прошедшее назначение')
 })
 
-it('calls a past day done that a watch has confirmed', async () => {
+it('shows a past day as completed if all its blocks are linked to a workout of the watch', async () => {
   const app = await startApp({ as: 'coach' })
   const timur = 'timur@kaldrin.example'
   const day = '2026-03-10'
@@ -320,14 +320,14 @@ it('calls a past day done that a watch has confirmed', async () => {
   await app.wait(2000)
   const status = `[data-mobile-assigned-plan-history-day="${plan?.id}"]`
   expect(app.text(`${status} .plan-history-status`)).toBe('Прошедшее назначение')
-  // Whoever opens the day asks again.
+  // Opening the day repeats the failed request.
   app.find<HTMLDetailsElement>(status).open = true
   await app.settled()
   expect(app.text(`${status} .plan-history-status`)).toBe('Выполнено')
   expect(app.text(`${status} .plan-history-figures`)).not.toContain('ещё не загружено')
 })
 
-it('names the past days by what was reported, and none that could not be read', async () => {
+it('shows the status of past days from their reports, but not if a report could not be loaded', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=plans]')
   const openHistory = async () => {
@@ -342,7 +342,7 @@ it('names the past days by what was reported, and none that could not be read', 
   expect(labels.filter(label => label === 'Прошедшее назначение')).toHaveLength(1)
   expect(labels).toContain('Выполнено')
 
-  // This one never reports.
+  // This athlete never reports.
   await app.fill('[data-athlete-select]', 'athlete-timur')
   expect(new Set(await openHistory())).toEqual(new Set(['Не выполнено']))
 })

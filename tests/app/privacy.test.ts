@@ -8,7 +8,7 @@ const QUEUE = 'kaldrin.mobile.syncQueue'
 const NOT_GRANTED = 'Системные разрешения не выданы. Можно повторить или продолжить без синхронизации.'
 
 describe('the first start of an athlete', () => {
-  it('keeps the consent when the phone refuses its own permissions, and offers them again', async () => {
+  it('keeps the consent if the phone denies its permissions, and offers to request them again', async () => {
     const app = await startApp({ as: 'athlete', healthConsent: 'not asked', phone: 'android' })
     if (app.phone) app.phone.healthConnect.choice = 'refused'
     expect(app.has('.bottom-nav')).toBe(false)
@@ -25,7 +25,7 @@ describe('the first start of an athlete', () => {
     expect(readConsent(app)).toEqual(consent)
   })
 
-  it('goes on without health data, and does not ask again', async () => {
+  it('lets the athlete skip the consent, and does not ask again after a restart', async () => {
     const app = await startApp({ as: 'athlete', healthConsent: 'not asked' })
     await app.press('[data-health-onboarding-skip]')
     expect(app.find('[data-screen=dashboard]').getAttribute('aria-current')).toBe('page')
@@ -37,8 +37,8 @@ describe('the first start of an athlete', () => {
   })
 })
 
-describe('withdrawing the consent', () => {
-  it('takes the unsent health data of this athlete out of the queue, and nothing else', async () => {
+describe('revoking the consent', () => {
+  it('removes only the health data of this athlete from the queue', async () => {
     const app = await openPrivacy({ isOffline: true }, ({ user }) => [
       createWrite('a', 'device-health', user?.id),
       createWrite('b', 'device-health', 'another'),
@@ -55,7 +55,7 @@ describe('withdrawing the consent', () => {
     expect(readConsent(app)).toMatchObject({ status: 'revoked', grantedAt })
   })
 
-  it('stops the sending that is under way', async () => {
+  it('stops a running flush before it sends more health data', async () => {
     const app = await openPrivacy({ isOffline: true }, ({ user }) => [
       createWrite('a', 'device-health', user?.id),
       createWrite('b', 'device-workouts', user?.id),
@@ -70,7 +70,7 @@ describe('withdrawing the consent', () => {
     expect(app.stored(QUEUE)).toEqual([])
   })
 
-  it('holds on a full phone as well, also after the next start', async () => {
+  it('shows an error if the storage is full, and asks again at the next start', async () => {
     const app = await openPrivacy({ isOffline: true }, ({ user }) => [
       createWrite('a', 'device-health', user?.id),
     ])
@@ -86,7 +86,7 @@ describe('withdrawing the consent', () => {
 })
 
 describe('deleting the account', () => {
-  it('ends the consent of an athlete, and can be taken back', async () => {
+  it('revokes the consent, and can be cancelled', async () => {
     const app = await openPrivacy()
     await requestDeletion(app)
     expect(app.text('.status-message')).toMatch(/^Запрос принят\. Аккаунт и связанные данные будут удалены/)
@@ -98,7 +98,7 @@ describe('deleting the account', () => {
     expect(app.has('[data-account-deletion-open]')).toBe(true)
   })
 
-  it('ends the consent also when the answer was lost, and leaves a later one alone', async () => {
+  it('revokes the consent even if the response was lost, but not one that is granted later', async () => {
     const app = await openPrivacy()
     app.server.lose('POST /account/deletion-request')
     await requestDeletion(app)
@@ -113,8 +113,9 @@ describe('deleting the account', () => {
     expect(readConsent(app)?.status).toBe('granted')
   })
 
-  it('leaves a later consent alone also where the phone’s clock is behind', async () => {
+  it('does not revoke a later consent, even if the phone’s clock is slow', async () => {
     const app = await openPrivacy()
+    // The server's time of the request is half an hour ahead of the phone.
     const requestedAt = new Date(Date.now() + 30 * MINUTE).toISOString()
     const request = { status: 'requested', requestedAt, scheduledDeletionAt: null }
     for (const status of ['revoked', 'granted']) {
@@ -125,7 +126,7 @@ describe('deleting the account', () => {
     }
   })
 
-  it('changes nothing on the phone when the server refuses', async () => {
+  it('keeps the consent if the server rejects the request', async () => {
     const app = await openPrivacy()
     app.server.refuse('POST /account/deletion-request', 503, 'Сервер на обслуживании')
     await requestDeletion(app)
@@ -134,7 +135,7 @@ describe('deleting the account', () => {
     expect(readConsent(app)?.status).toBe('granted')
   })
 
-  it('leaves the next user alone when the answer comes late', async () => {
+  it('does not revoke the consent of the next user if the response arrives late', async () => {
     const app = await openPrivacy()
     const answer = app.server.hold('POST /account/deletion-request')
     await requestDeletion(app)
@@ -149,6 +150,7 @@ describe('deleting the account', () => {
   })
 })
 
+/** Opens the privacy screen of an athlete who has granted the consent, with the given queue. */
 async function openPrivacy(
   options: StartOptions = {},
   createQueue: (app: TestApp) => object[] = () => [],

@@ -8,20 +8,20 @@ const ENABLE = '[data-push-enable]'
 const ADD_DEVICE = 'POST /notifications/devices'
 const REMOVE_DEVICE = 'DELETE /notifications/devices/*'
 
-describe('the notification settings tell why nothing can be enabled', () => {
+describe('the notification settings explain why notifications can’t be enabled', () => {
   it.each<[string, (app: TestApp) => void, string]>([
     [
-      'a build without push',
+      'in a build without push',
       ({ phone }) => phone && Object.assign(phone.pushSetup, { isAvailable: false }),
       'Доставка уведомлений пока не подключена для этой сборки',
     ],
     [
-      'a server that delivers to other phones only',
+      'if the server supports only another platform',
       ({ server }) => server.answer('GET /notifications/capabilities', { platforms: { ios: true } }),
       'Доставка уведомлений пока не подключена для этой сборки',
     ],
     [
-      'a server that does not answer',
+      'if the server does not respond',
       ({ server }) => server.lose('GET /notifications/capabilities'),
       'Не удалось проверить подключение уведомлений. Повторите при наличии интернета',
     ],
@@ -31,7 +31,7 @@ describe('the notification settings tell why nothing can be enabled', () => {
     expect(readSettings(app)).toEqual([message, 'Проверить подключение'])
   })
 
-  it('a plain browser', async () => {
+  it('in a plain browser', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-open-privacy]')
     expect(readSettings(app)).toEqual(['Уведомления доступны в мобильном приложении', ''])
@@ -41,21 +41,21 @@ describe('the notification settings tell why nothing can be enabled', () => {
 describe('enabling notifications', () => {
   it.each<[string, (app: TestApp) => void, string]>([
     [
-      'a user who refuses',
+      'the user denies the permission',
       ({ phone }) => phone && Object.assign(phone.push, { choice: 'denied' }),
       'Уведомления запрещены в настройках телефона',
     ],
     [
-      'a phone that gets no token',
+      'the phone gets no token',
       ({ phone }) => phone && Object.assign(phone.push, { register: async () => {} }),
       'Не удалось включить уведомления. Проверьте интернет и повторите',
     ],
     [
-      'a server that does not take the phone',
+      'the server rejects the phone',
       ({ server }) => server.refuse(ADD_DEVICE, 500),
       'Не удалось включить уведомления. Проверьте интернет и повторите',
     ],
-  ])('stops at %s', async (_case, arrange, message) => {
+  ])('fails if %s', async (_case, arrange, message) => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     arrange(app)
     await app.press('[data-open-privacy]')
@@ -65,7 +65,7 @@ describe('enabling notifications', () => {
     expect(readOptIn(app)).toBeNull()
   })
 
-  it('lasts until the phone or the user says otherwise', async () => {
+  it('lasts until the permission is denied in the settings of the phone', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     await app.press(ENABLE)
@@ -83,7 +83,7 @@ describe('enabling notifications', () => {
     expect(app.server.seen(REMOVE_DEVICE)).toHaveLength(1)
   })
 
-  it('waits for a check that is still under way', async () => {
+  it('waits until the running check of the server has ended', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     let check = { release: () => {} }
     await reopen(app, ({ server }) => {
@@ -96,7 +96,7 @@ describe('enabling notifications', () => {
     expect(readSettings(app)).toEqual(['Уведомления включены', 'Выключить уведомления'])
   })
 
-  it('comes to nothing when the user signs out before the server has answered', async () => {
+  it('is undone if the user signs out before the server has responded', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     const registration = app.server.hold(ADD_DEVICE)
@@ -114,13 +114,13 @@ describe('enabling notifications', () => {
 
 describe('disabling notifications', () => {
   it.each([
-    ['the phone alone', false, 'Уведомления выключены'],
+    ['succeeds offline if the phone unregisters the app', false, 'Уведомления выключены'],
     [
-      'neither the phone nor the server',
+      'fails offline if the phone does not unregister the app',
       true,
       'Не удалось отключить уведомления. Выключите их в настройках телефона и повторите при наличии интернета',
     ],
-  ])('with the help of %s', async (_case, isRefused, message) => {
+  ])('%s', async (_case, isRefused, message) => {
     const app = await startApp({ as: 'coach', phone: 'ios' })
     await app.press('[data-open-privacy]')
     await app.press(ENABLE)
@@ -145,34 +145,37 @@ describe('a tapped notification', () => {
   it.each([
     ['athlete', 'messages'],
     ['coach', 'inbox'],
-  ] as const)('opens the closed application where it leads: %s', async (role, screen) => {
-    const app = await startApp({ as: role, phone: 'android' })
-    await app.close()
-    app.server.answer('GET /notifications/*/target', { target })
-    app.phone?.push.tap({ notificationId })
-    await app.open()
+  ] as const)(
+    'opens the closed app on the screen, athlete and date of its target: %s',
+    async (role, screen) => {
+      const app = await startApp({ as: role, phone: 'android' })
+      await app.close()
+      app.server.answer('GET /notifications/*/target', { target })
+      app.phone?.push.tap({ notificationId })
+      await app.open()
 
-    expect(app.find('[aria-current=page]').dataset['screen']).toBe(screen)
-    expect(app.storage.getItem('kaldrin.mobile.selectedAthleteId')).toBe(target.athleteId)
-    await app.press('[data-screen=results]')
-    expect(app.find('[type=date]')).toMatchObject({ value: target.entryDate })
-  })
+      expect(app.find('[aria-current=page]').dataset['screen']).toBe(screen)
+      expect(app.storage.getItem('kaldrin.mobile.selectedAthleteId')).toBe(target.athleteId)
+      await app.press('[data-screen=results]')
+      expect(app.find('[type=date]')).toMatchObject({ value: target.entryDate })
+    },
+  )
 
   it.each([
     ['coach_response', 'data-coach-diary-entry-id'],
     ['assignment_changed', 'data-prescription-change'],
-  ])('leads to the card that it is about: %s', async (kind, hook) => {
+  ])('focuses the card of its target: %s', async (kind, attribute) => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-screen=messages]')
-    const sourceId = app.find(`[${hook}]`).getAttribute(hook)
+    const sourceId = app.find(`[${attribute}]`).getAttribute(attribute)
     await app.press('[data-screen=dashboard]')
     app.server.answer('GET /notifications/*/target', { target: { ...target, kind, sourceId } })
     app.phone?.push.tap({ notificationId })
     await app.settled()
-    expect(document.activeElement?.getAttribute(hook)).toBe(sourceId)
+    expect(document.activeElement?.getAttribute(attribute)).toBe(sourceId)
   })
 
-  it('brings its news however slow the answers, also to the home of an athlete, which is about today', async () => {
+  it('focuses a new message as soon as a slow refresh has loaded it', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-screen=messages]')
     const sourceId = app.find('[data-prescription-change]').getAttribute('data-prescription-change')
@@ -180,13 +183,13 @@ describe('a tapped notification', () => {
     const snapshot = { ...app.stored<MobileDataSnapshot>(SNAPSHOT), prescriptionChanges: [] }
     app.storage.setItem(SNAPSHOT, JSON.stringify(snapshot))
 
-    // Neither the refresh of the start nor the next one of the minute is answered in time.
+    // The refresh at the start never gets a response, the next one only after six seconds.
     app.server.hold('GET /auth/me')
     await app.open()
     const answer = app.server.hold('GET /auth/me')
     app.server.hold('GET /auth/me')
-    const news = { ...target, kind: 'assignment_changed', sourceId }
-    app.server.answer('GET /notifications/*/target', { target: news })
+    const messageTarget = { ...target, kind: 'assignment_changed', sourceId }
+    app.server.answer('GET /notifications/*/target', { target: messageTarget })
     app.phone?.push.tap({ notificationId })
     await app.wait(6000)
     answer.release()
@@ -194,7 +197,7 @@ describe('a tapped notification', () => {
     expect(document.activeElement?.getAttribute('data-prescription-change')).toBe(sourceId)
   })
 
-  it('opens the report that it is about, whichever of its blocks it names', async () => {
+  it('opens the report of a session, whichever of its blocks is the target', async () => {
     const app = await startApp({ as: 'coach', phone: 'android' })
     const day = `/coach/athletes/${target.athleteId}/execution?scope=all&entryDate=${target.entryDate}`
     const { results } = (await app.elsewhere('coach', `GET ${day}`)) as { results: ExecutionResult[] }
@@ -209,7 +212,7 @@ describe('a tapped notification', () => {
     }
   })
 
-  it('leaves a coach with the athlete and the day at hand when its plan is gone', async () => {
+  it('keeps the coach’s athlete and date, and shows an error if the plan no longer exists', async () => {
     const app = await startApp({ as: 'coach', phone: 'android' })
     await app.press('[data-screen=results]')
     const place = app.text('.screen-head')
@@ -220,7 +223,7 @@ describe('a tapped notification', () => {
     expect(app.text('.screen-head')).toBe(place)
   })
 
-  it('stays where it is when the plan or the notification is gone', async () => {
+  it('stays on the current screen if the notification or its plan no longer exists', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     app.phone?.push.tap({ notificationId: 'no id' })
@@ -246,7 +249,7 @@ async function reopen(app: TestApp, arrange: (app: TestApp) => void = () => {}):
   await app.press('[data-open-privacy]')
 }
 
-/** What the block says, and what it offers. */
+/** Returns the status text and the button of the notification settings. */
 function readSettings(app: TestApp): string[] {
   return [app.text('[data-push-settings] [role=status]'), app.text('[data-push-settings] button')]
 }

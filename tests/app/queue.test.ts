@@ -12,7 +12,7 @@ const QUEUE = 'kaldrin.mobile.syncQueue'
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
 const NOTES = serializeAthleteSessionDiary({ completion: 'completed', actualRpe: 6 })
 
-it('delivers a report, and keeps what the athlete has typed on its way', async () => {
+it('sends a queued report, and keeps a draft that the athlete has changed in the meantime', async () => {
   const app = await startApp({ as: 'athlete' })
   const { plan, session, blockIds } = findSession(app)
   const scopeOf = (blockId: string): FormDraftScope => ({
@@ -40,8 +40,8 @@ it('delivers a report, and keeps what the athlete has typed on its way', async (
     ),
   )
 
-  const typed = { completed: false }
-  saveFormDraft(scopeOf(first), typed, app.storage)
+  const newerDraft = { completed: false }
+  saveFormDraft(scopeOf(first), newerDraft, app.storage)
   answer.release()
   await app.settled()
 
@@ -50,10 +50,10 @@ it('delivers a report, and keeps what the athlete has typed on its way', async (
   expect(reported.sort()).toEqual([...blockIds].sort())
   expect(app.stored(QUEUE)).toEqual([])
   expect(app.has('.queue-panel')).toBe(false)
-  expect([first, second].map(id => loadFormDraft(scopeOf(id), app.storage))).toMatchObject([typed, null])
+  expect([first, second].map(id => loadFormDraft(scopeOf(id), app.storage))).toMatchObject([newerDraft, null])
 })
 
-it('goes on refreshing after a sign-out in the middle of a flush', async () => {
+it('continues to refresh after the user has signed out and in again during a flush', async () => {
   const app = await startApp({ as: 'athlete', isOffline: true })
   await reopen(app, [createWrite(app, 'readiness')])
   const answer = app.server.hold('POST /readiness')
@@ -70,8 +70,8 @@ it('goes on refreshing after a sign-out in the middle of a flush', async () => {
   expect(app.server.seen('GET /execution').length).toBeGreaterThan(reads)
 })
 
-describe('the list of what waits', () => {
-  it('sends a write again when asked, but not while a pass is under way', async () => {
+describe('the list of queued writes', () => {
+  it('sends a write again when the user taps the button, but not during a flush', async () => {
     const app = await startApp({ as: 'athlete', isOffline: true })
     await reopen(app, [createWrite(app, 'readiness')])
     expect(app.find<HTMLButtonElement>('[data-queue-retry]').disabled).toBe(true)
@@ -91,7 +91,7 @@ describe('the list of what waits', () => {
     expect(app.has('.queue-panel')).toBe(false)
   })
 
-  it('lets a refused write go only after a question', async () => {
+  it('discards a rejected write only after a confirmation', async () => {
     const app = await startApp({ as: 'athlete', isOffline: true })
     await reopen(app, [createWrite(app, 'readiness')])
     app.server.refuse('POST /readiness', 422, 'painLevel must be a number')
@@ -109,7 +109,7 @@ describe('the list of what waits', () => {
   })
 })
 
-/** The first session of the athlete's plans that has two blocks to report. */
+/** Returns the athlete's first session with at least two blocks, and the IDs of two of them. */
 function findSession(app: TestApp) {
   const plans = app.stored<MobileDataSnapshot>(SNAPSHOT)?.assignedPlans ?? []
   for (const plan of plans) {

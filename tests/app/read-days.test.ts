@@ -3,13 +3,13 @@ import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
-/** One athlete has reported a pain this morning. */
+/** By this time, the athlete Ilya has reported pain. */
 const EVENING = '2026-03-11T20:30:00'
 const ILYA = '[data-coach-priority-athlete=athlete-ilya]'
 
-const MORNING = { ...GOOD_MORNING, painLevel: 8 }
+const PAINFUL_MORNING = { ...GOOD_MORNING, painLevel: 8 }
 
-it('a coach who has looked at yesterday finds today as it was read, without a network too', async () => {
+it('shows the stored reports of today offline after the coach has looked at yesterday', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   const today = app.text(ILYA)
   expect(today).toContain('Спортсмен сообщил о боли')
@@ -24,64 +24,61 @@ it('a coach who has looked at yesterday finds today as it was read, without a ne
   expect(app.text(ILYA)).toBe(today)
 })
 
-it('a new phone shows the team on its day off, and keeps its plans of today whatever the list of a team lacks', async () => {
+it('keeps the plans of today if the server’s list of plans begins tomorrow', async () => {
   const app = await startApp({ as: 'coach' })
-  const open = async (now: string) => {
-    await app.pickUpPhoneOf('coach', now)
-    await app.wait(70_000)
-    return app.text('.screen-head')
-  }
   const { assignedPlans } = (await app.elsewhere('coach', 'GET /plans/assigned')) as MobileDataSnapshot
-  expect(await open('2026-03-11T09:00:00')).toContain('планы 12/12')
+  await app.pickUpPhoneOf('coach', '2026-03-11T09:00:00')
+  await app.wait(70_000)
+  expect(app.text('.screen-head')).toContain('планы 12/12')
   const ofLaterDays = assignedPlans.filter(({ day }) => day.dayDate > '2026-03-11')
   app.server.answer('GET /plans/assigned', { assignedPlans: ofLaterDays })
   await app.press('[data-refresh]')
   expect(app.text('.screen-head')).toContain('планы 12/12')
-
-  app.storage.removeItem('kaldrin.mobile.snapshot')
-  expect(await open('2026-03-16T08:00:00')).toContain('готовность 0/12 · планы 0/12')
 })
 
-it('asks for nothing of a day to come before it has begun', async () => {
+it('shows the team on a new phone even if nobody has a plan today', async () => {
+  const app = await startApp({ as: 'coach' })
+  const dayOff = '2026-03-16T08:00:00'
+  await app.pickUpPhoneOf('coach', dayOff)
+  await app.wait(70_000)
+  expect(app.text('.screen-head')).toContain('готовность 0/12 · планы 0/12')
+})
+
+it('does not call readiness and reports of tomorrow missing before midnight', async () => {
   const app = await startApp({ as: 'coach', now: '2026-03-11T23:57:00' })
-  const owed = /Попросите спортсмена отправить готовность|Не выполнено/
+  const missingRecords = /Попросите спортсмена отправить готовность|Не выполнено/
   const readTeam = () => [
-    owed.test(app.text('main')),
+    missingRecords.test(app.text('main')),
     app.has('[data-coach-priority-athlete].is-insufficient'),
   ]
   await app.press('[data-coach-day-shift="1"]')
   expect(readTeam()).toEqual([false, false])
   await app.press('[data-coach-priority-open]')
   expect(app.text('main')).toContain('Предстоит')
-  expect(app.text('main')).not.toMatch(owed)
+  expect(app.text('main')).not.toMatch(missingRecords)
 
   await app.wait(4 * 60_000)
-  expect(app.text('main')).toMatch(owed)
+  expect(app.text('main')).toMatch(missingRecords)
   expect(app.text('main')).not.toContain('Предстоит')
   await app.press('[data-screen=dashboard]')
   expect(readTeam()).toEqual([true, true])
 })
 
-it('stores the copy of a team and draws it once a minute while nothing happens', async () => {
+it('stores and renders the data of the team only once a minute while nothing happens', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.wait(60_000)
   const store = vi.spyOn(app.storage, 'setItem')
-  const draw = vi.fn()
-  new MutationObserver(draw).observe(app.find('#app'), { childList: true })
+  const onRender = vi.fn()
+  new MutationObserver(onRender).observe(app.find('#app'), { childList: true })
   await app.wait(180_000)
   expect(store.mock.calls.filter(([key]) => key === 'kaldrin.mobile.snapshot')).toHaveLength(3)
-  expect(draw).toHaveBeenCalledTimes(3)
+  expect(onRender).toHaveBeenCalledTimes(3)
 })
 
-it('says that nobody has reported, or has a plan, only when that day has been read', async () => {
+it('does not call reports and plans of the team missing before they were loaded', async () => {
   const app = await startApp({ as: 'coach' })
-  const openWithoutCopy = async () => {
-    await app.close()
-    app.storage.removeItem('kaldrin.mobile.snapshot')
-    await app.open()
-  }
   const answer = app.server.hold('GET /coach/athletes')
-  await openWithoutCopy()
+  await reopenWithoutData(app)
   expect(app.text('.screen-head')).toContain('Загружаю…')
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Загружаю…')
@@ -90,7 +87,7 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   await app.settled()
   expect(app.text('main')).toContain('Входящих отчётов нет')
 
-  // The reports of the next day come one by one.
+  // The reports of yesterday are loaded one athlete after another.
   const reports = Array.from({ length: 12 }, () => app.server.hold('GET /coach/athletes/*/execution'))
   await app.press('[data-screen=dashboard]')
   await app.press('[data-coach-day-shift="-1"]')
@@ -98,20 +95,21 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   for (const report of reports) report.release()
   await app.settled()
   expect(app.text('main')).toMatch(/готовность \d+\/12 · планы 12\/12.*Выполнено/)
+})
 
+it('says offline that the team’s data are not on the phone if nothing is stored', async () => {
+  const app = await startApp({ as: 'coach' })
   app.server.isConnected = false
-  await openWithoutCopy()
+  await reopenWithoutData(app)
   expect(app.text('.screen-head')).toContain('Не загружено на телефон')
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Не загружено на телефон')
 })
 
-it('tells an athlete that there is nothing only of what has been read', async () => {
+it('says offline that the athlete’s data are not on the phone if nothing is stored', async () => {
   const app = await startApp({ as: 'athlete', healthConsent: 'granted' })
-  await app.close()
-  app.storage.removeItem('kaldrin.mobile.snapshot')
   app.server.isConnected = false
-  await app.open()
+  await reopenWithoutData(app)
   for (const screen of ['results', 'messages', 'watches']) {
     await app.press(`.bottom-nav [data-screen=${screen}]`)
     expect(app.text('.screen-panel')).toMatch(/не загружено на телефон/i)
@@ -119,7 +117,7 @@ it('tells an athlete that there is nothing only of what has been read', async ()
   }
 })
 
-it('says on a morning without a network that only the results of the loaded plan are missing', async () => {
+it('shows the stored plan offline in the morning, and that its results are not loaded', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.close()
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
@@ -131,24 +129,24 @@ it('says on a morning without a network that only the results of the loaded plan
   expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')
 })
 
-it('says of a day that the server does not give that it is not here, and waits for the next one all the same', async () => {
+it('shows a readiness entry that the server does not return as not loaded, and the next one as loading', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')
-  const open = async (day: string) => {
+  const openDay = async (day: string) => {
     await app.fill('[data-readiness-date]', day)
     return app.text('.empty-state')
   }
   app.server.answer('GET /readiness/day', { entry: 'none' })
-  expect(await open('2025-12-01')).toBe('Не загружено на телефон')
+  expect(await openDay('2025-12-01')).toBe('Не загружено на телефон')
   app.server.refuse('GET /readiness/day', 404)
-  expect(await open('2025-12-02')).toBe('Не загружено на телефон')
+  expect(await openDay('2025-12-02')).toBe('Не загружено на телефон')
   await app.press('[data-readiness-today]')
   await app.wait(70_000)
   app.server.hold('GET /readiness/day')
-  expect(await open('2025-12-03')).toBe('Загружаю…')
+  expect(await openDay('2025-12-03')).toBe('Загружаю…')
 })
 
-it('knows what a watch has measured today while the athlete looks at another day', async () => {
+it('loads the watch data of today even if the athlete has selected another day', async () => {
   const app = await startApp({ as: 'athlete', now: EVENING, healthConsent: 'granted' })
   await app.press('[data-screen=results]')
   await app.fill('[data-athlete-execution-date]', '2026-03-09')
@@ -158,14 +156,14 @@ it('knows what a watch has measured today while the athlete looks at another day
   expect(app.text('.screen-panel')).not.toContain('Загружаю…')
 })
 
-it('keeps what a refresh has brought when an older answer comes after it', async () => {
+it('keeps the refreshed data if the response to an older request arrives later', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('.bottom-nav [data-screen=athletes]')
   await app.fill('[data-athlete-select]', 'athlete-artyom')
   await app.wait(7000)
   const older = app.server.hold('GET /coach/athletes/athlete-artyom/readiness')
   await app.wait(6000)
-  await app.elsewhere('athlete', 'POST /readiness', { entryDate: '2026-03-11', ...MORNING })
+  await app.elsewhere('athlete', 'POST /readiness', { entryDate: '2026-03-11', ...PAINFUL_MORNING })
   await app.press('[data-refresh]')
   const refreshed = app.text('.screen-panel')
   expect(refreshed).toContain('Боль 8')
@@ -174,7 +172,7 @@ it('keeps what a refresh has brought when an older answer comes after it', async
   expect(app.text('.screen-panel')).toBe(refreshed)
 })
 
-it('asks once more for what a refresh has lost on its way, and a server that goes on failing once a minute', async () => {
+it('repeats a refresh at once if a response was lost, and then once a minute', async () => {
   const app = await startApp({ as: 'athlete' })
   const countRefreshes = async (lost: number, milliseconds: number) => {
     for (let time = 0; time < lost; time += 1) app.server.lose('GET /competitions')
@@ -183,12 +181,13 @@ it('asks once more for what a refresh has lost on its way, and a server that goe
     await app.wait(milliseconds)
     return app.server.seen('GET /auth/me').length - before
   }
+  // The arguments are the number of lost responses and the waiting time.
   expect(await countRefreshes(0, 50_000)).toBe(1)
   expect(await countRefreshes(1, 50_000)).toBe(2)
   expect(await countRefreshes(9, 170_000)).toBe(4)
 })
 
-it('reports a complete refresh in the morning after the menu was opened without a network in the evening', async () => {
+it('removes the connection warning in the morning even if the menu failed to load in the evening', async () => {
   const app = await startApp({ as: 'athlete', now: EVENING })
   await app.goOffline()
   await app.press('.bottom-nav [data-screen=nutrition]')
@@ -204,7 +203,7 @@ it('reports a complete refresh in the morning after the menu was opened without 
   expect(app.text('[data-connection-primary]')).toBe('Sign-in verified')
 })
 
-it('goes on with the team when the chosen athlete has left it', async () => {
+it('selects another athlete if the selected one has left the team', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('.bottom-nav [data-screen=calendar]')
   await app.fill('[data-athlete-select]', 'athlete-ilya')
@@ -218,19 +217,19 @@ it('goes on with the team when the chosen athlete has left it', async () => {
   expect(app.text('[data-status-error]')).toBe('')
 })
 
-describe('a page that stays open overnight', () => {
-  const sleep = async (app: TestApp) => {
+describe('if the app stays open overnight', () => {
+  const waitUntilMorning = async (app: TestApp) => {
     vi.setSystemTime(new Date('2026-03-12T07:00:00'))
     await app.wait(10_000)
   }
 
-  it('shows a coach the team of the new day, and a day that was chosen as what it is', async () => {
+  it('shows the coach the new day, but stays on a date that the coach has selected', async () => {
     const app = await startApp({ as: 'coach', now: EVENING })
-    // The pressed tab keeps the focus all night.
+    // The focus on the tab must not keep the screen on the old day.
     app.find('[data-screen=inbox]').focus()
     await app.press('[data-screen=inbox]')
     expect(app.has('[data-other-day]')).toBe(false)
-    await sleep(app)
+    await waitUntilMorning(app)
     expect(app.text('.screen-head')).toContain('12 мар.')
     await app.press('[data-coach-day-shift="-1"]')
     expect(app.text('[data-other-day]')).toBe('Это не сегодня · Вчера · 11 мар. 2026 г.')
@@ -243,20 +242,20 @@ describe('a page that stays open overnight', () => {
     expect(app.text('main')).not.toContain('Не выполнено')
   })
 
-  it('has the whole team a moment after its tab was opened, though the morning began on another', async () => {
+  it('loads the whole team within seconds when the coach opens its tab in the morning', async () => {
     const app = await startApp({ as: 'coach', now: EVENING })
     await app.press('[data-screen=results]')
-    await sleep(app)
+    await waitUntilMorning(app)
     await app.press('[data-screen=dashboard]')
     await app.wait(6_000)
     expect(app.text('main')).not.toContain('Загружаю…')
   })
 
-  it('stays on the day of an answer that was begun, until it is sent', async () => {
+  it('stays on the old day until the coach has sent a half-typed response', async () => {
     const app = await startApp({ as: 'coach', now: EVENING })
     await app.press(`${ILYA} [data-coach-priority-open]`)
     await app.fill('[data-coach-inbox-response-form] [name=notes]', 'Сегодня только руки')
-    await sleep(app)
+    await waitUntilMorning(app)
     expect(app.find<HTMLTextAreaElement>('[data-coach-inbox-response-form] [name=notes]').value).toBe(
       'Сегодня только руки',
     )
@@ -269,7 +268,7 @@ describe('a page that stays open overnight', () => {
 
   it.each<[what: string, shown: RegExp, open: (app: TestApp) => Promise<void>]>([
     [
-      'a report that was left open under another tab: the new day',
+      'the new day if a report is open only on another tab',
       /12 мар\./,
       async app => {
         await app.press(`${ILYA} [data-coach-priority-open]`)
@@ -277,7 +276,7 @@ describe('a page that stays open overnight', () => {
       },
     ],
     [
-      'a correction that is open: its own day',
+      'the old day if a correction is open',
       /11 мар\./,
       async app => {
         await app.press('.bottom-nav [data-screen=results]')
@@ -286,7 +285,7 @@ describe('a page that stays open overnight', () => {
       },
     ],
     [
-      'a menu begun in the week of the canteen: its own day',
+      'the old day if the week planner has an unsaved menu',
       /Вчера/,
       async app => {
         await app.press('.bottom-nav [data-screen=nutrition]')
@@ -295,7 +294,7 @@ describe('a page that stays open overnight', () => {
         await app.fill('[data-nutrition-week-editor] [data-nutrition-item-field=name]', 'Плов')
       },
     ],
-  ])('shows a coach at midnight, with %s', async (_what, shown, open) => {
+  ])('shows the coach at midnight %s', async (_what, shown, open) => {
     const app = await startApp({ as: 'coach', now: '2026-03-11T23:50:00' })
     await open(app)
     vi.setSystemTime(new Date('2026-03-12T00:01:00'))
@@ -303,7 +302,7 @@ describe('a page that stays open overnight', () => {
     expect(app.text('.screen-head')).toMatch(shown)
   })
 
-  it('leaves a coach at midnight with the plan that is being changed', async () => {
+  it('keeps the plan that the coach is changing at midnight', async () => {
     const app = await startApp({ as: 'coach', now: '2026-03-11T23:50:00' })
     await app.press('.bottom-nav [data-screen=plans]')
     app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
@@ -315,7 +314,7 @@ describe('a page that stays open overnight', () => {
     expect(app.find(sets)).toMatchObject({ value: '7' })
   })
 
-  it('leaves an athlete at midnight with the report and the answers that are open, and begins the morning anew', async () => {
+  it('keeps the open report of an athlete at midnight, and shows the new day in the morning', async () => {
     const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
     await app.press('[data-screen=results]')
     await app.press('[data-execution-session-key] > summary')
@@ -323,18 +322,26 @@ describe('a page that stays open overnight', () => {
     await app.wait(20_000)
     expect(app.text('.screen-head')).toContain('11 мар.')
     expect(app.has('[data-execution-save-session]')).toBe(true)
-    await sleep(app)
+    await waitUntilMorning(app)
     expect(app.text('.screen-head')).toContain('12 мар.')
+  })
 
-    vi.setSystemTime(new Date('2026-03-12T23:58:00'))
+  it('keeps unsaved readiness answers at midnight, and shows an empty form in the morning', async () => {
+    const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
     await app.press('[data-screen=readiness]')
     await app.fill('[data-readiness-form] [name=bodyWeight]', '71')
-    vi.setSystemTime(new Date('2026-03-13T00:01:00'))
+    vi.setSystemTime(new Date('2026-03-12T00:01:00'))
     await app.wait(20_000)
-    const weight = () => app.find<HTMLInputElement>('[data-readiness-form] [name=bodyWeight]').value
-    expect(weight()).toBe('71')
-    vi.setSystemTime(new Date('2026-03-13T07:00:00'))
-    await app.wait(10_000)
-    expect([weight(), app.has('[data-readiness-unsent]')]).toEqual(['', true])
+    const getWeight = () => app.find<HTMLInputElement>('[data-readiness-form] [name=bodyWeight]').value
+    expect(getWeight()).toBe('71')
+    await waitUntilMorning(app)
+    expect([getWeight(), app.has('[data-readiness-unsent]')]).toEqual(['', true])
   })
 })
+
+/** Restarts the app as if the user had just signed in, without stored data. */
+async function reopenWithoutData(app: TestApp): Promise<void> {
+  await app.close()
+  app.storage.removeItem('kaldrin.mobile.snapshot')
+  await app.open()
+}

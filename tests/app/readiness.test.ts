@@ -33,14 +33,14 @@ async function openScreen(app: TestApp): Promise<void> {
   await app.press('[data-screen=readiness]')
 }
 
-async function answer(app: TestApp, answers: Partial<typeof MORNING> = MORNING): Promise<void> {
+async function fillIn(app: TestApp, answers: Partial<typeof MORNING> = MORNING): Promise<void> {
   for (const [name, value] of Object.entries(answers)) await app.fill(`${FORM} [name=${name}]`, value)
 }
 
-const value = (app: TestApp, name: string): string =>
+const getValue = (app: TestApp, name: string): string =>
   app.find<HTMLInputElement>(`${FORM} [name=${name}]`).value
 
-it('lets the browser keep no figure of an athlete for the next one on a shared tablet', async () => {
+it('turns off autocomplete for all number fields, because several athletes may use one tablet', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')
   const fields = [...document.querySelectorAll('input[data-number]')]
@@ -48,15 +48,15 @@ it('lets the browser keep no figure of an athlete for the next one on a shared t
   expect(fields.filter(field => field.getAttribute('autocomplete') !== 'off')).toEqual([])
 })
 
-it('shows a check-in that waits for the network, and sends what it was corrected to', async () => {
+it('shows a queued entry offline, and sends only its corrected version', async () => {
   const app = await openReadiness()
   await app.goOffline()
-  await answer(app)
+  await fillIn(app)
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toBe('Сохранено локально. Отправим при появлении интернета.')
   expect(app.text('.screen-head')).toContain('Сегодня: 11 мар. 2026 г. · Ожидает отправки')
   expect(app.text('.readiness-card')).not.toContain('чек-ин не заполнен')
-  expect([value(app, 'bodyWeight'), value(app, 'sleepHours')]).toEqual(['72.45', '8'])
+  expect([getValue(app, 'bodyWeight'), getValue(app, 'sleepHours')]).toEqual(['72.45', '8'])
   expect(app.find<HTMLInputElement>(`${FORM} [name=bodyWeight]`).disabled).toBe(true)
   await app.press('[data-screen=dashboard]')
   expect(app.text('.readiness-overview')).toContain('Ожидает отправки')
@@ -64,45 +64,45 @@ it('shows a check-in that waits for the network, and sends what it was corrected
 
   await app.press('[data-screen=readiness]')
   await app.press(`${FORM} [data-queue-open]`)
-  await answer(app, { bodyWeight: '71,9' })
+  await fillIn(app, { bodyWeight: '71,9' })
   await app.press(SAVE)
-  // The first read asks whether somebody has written anew; the next ones would show the entry by themselves.
+  // The first request is the search for a newer entry. The second one would load the entry from the server.
   app.server.hold('GET /readiness/day').release()
   app.server.hold('GET /readiness/day')
   await app.goOnline()
   expect(app.server.seen(WRITE).map(({ body }) => body)).toMatchObject([{ painLevel: 0, bodyWeight: 71.9 }])
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
-  expect(value(app, 'bodyWeight')).toBe('71.9')
+  expect(getValue(app, 'bodyWeight')).toBe('71.9')
   expect(app.has('.queue-panel')).toBe(false)
 })
 
-it('sends once, and keeps what was typed while the answer was awaited', async () => {
+it('sends an entry only once, and keeps a value that was typed during the request', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   const held = app.server.hold(WRITE)
   await app.press(SAVE)
   expect(app.text(SAVE)).toBe('Сохранение...')
   app.find<HTMLFormElement>(FORM).requestSubmit()
-  await answer(app, { bodyWeight: '73' })
+  await fillIn(app, { bodyWeight: '73' })
   held.release()
   await app.settled()
   expect(app.server.seen(WRITE)).toHaveLength(1)
   expect(app.server.seen(WRITE)[0]?.headers.get('X-Expected-Athlete-Id')).toBe(app.user?.athleteId)
-  expect([value(app, 'bodyWeight'), app.text('[data-form-draft-status]')]).toEqual([
+  expect([getValue(app, 'bodyWeight'), app.text('[data-form-draft-status]')]).toEqual([
     '73',
     'Черновик на телефоне · ещё не отправлен',
   ])
   await app.press('[data-discard-form-draft]')
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
-  expect(value(app, 'bodyWeight')).toBe('72.45')
+  expect(getValue(app, 'bodyWeight')).toBe('72.45')
 })
 
 it.each([
-  ['of another day', { entry: { athleteId: 'athlete-artyom', entryDate: '2026-03-10', explanation: [] } }],
+  ['for another day', { entry: { athleteId: 'athlete-artyom', entryDate: '2026-03-10', explanation: [] } }],
   ['without an entry', {}],
-])('sends the check-in again under its key after an answer %s', async (_case, reply) => {
+])('sends an entry again with the same idempotency key after a response %s', async (_case, reply) => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   app.server.answer(WRITE, reply)
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toBe('Сервер недоступен. Данные сохранены локально.')
@@ -112,9 +112,9 @@ it.each([
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
 })
 
-it('shows a saved check-in whose index and status did not come with it', async () => {
+it('shows “-” if the response has neither index nor status', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   const entry = { athleteId: app.user?.athleteId, entryDate: '2026-03-11', explanation: [], score: null }
   app.server.answer(WRITE, { entry })
   app.server.hold('GET /readiness/day')
@@ -123,23 +123,27 @@ it('shows a saved check-in whose index and status did not come with it', async (
   expect(document.body.innerHTML).not.toMatch(/null|undefined|NaN/)
 })
 
-it('keeps every answer of a refused check-in', async () => {
+it('keeps all answers if the server rejects the entry', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   app.server.refuse(WRITE, 400, 'entryDate cannot be in the future')
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toBe('Дата готовности не может быть в будущем.')
-  expect(value(app, 'bodyWeight')).toBe('72,45')
+  expect(getValue(app, 'bodyWeight')).toBe('72,45')
+})
 
+it('does not send an entry that was observed in the future', async () => {
+  const app = await openReadiness({ now: '2026-03-11T08:00:00' })
+  await fillIn(app)
   await app.fill(`${FORM} [name=observedAt]`, '2026-03-11T09:30')
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toMatch(/^Заполните все показатели/)
-  expect(app.server.seen(WRITE)).toHaveLength(1)
+  expect(app.server.seen(WRITE)).toEqual([])
 })
 
-it('goes on to the new day on a page that was open overnight', async () => {
+it('shows the new day if the app stays open overnight, but no future day', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   await app.press(SAVE)
   expect(app.has('[data-readiness-edit]')).toBe(true)
   await app.goOffline()
@@ -151,27 +155,27 @@ it('goes on to the new day on a page that was open overnight', async () => {
   expect(app.text('.screen-head')).toContain('12 мар.')
 })
 
-it('opens this morning, whatever day was left unfinished, and leads there from a line of its own', async () => {
+it('opens the form of today even if an older entry is unsaved, and links to that entry', async () => {
   const app = await openReadiness()
-  const heads = () => app.text('.screen-head summary')
+  const getTitle = () => app.text('.screen-head summary')
   await app.fill('[data-readiness-date]', '2025-12-24')
-  await answer(app, { bodyWeight: '70' })
+  await fillIn(app, { bodyWeight: '70' })
   await app.press('[data-screen=dashboard]')
   await app.press('.actions [data-screen=readiness]')
-  expect(heads()).toMatch(/^Сегодня: 11 мар/)
+  expect(getTitle()).toMatch(/^Сегодня: 11 мар/)
   await app.close()
   await app.open()
   await openScreen(app)
-  expect([heads(), value(app, 'bodyWeight')]).toEqual([expect.stringMatching(/^Сегодня: 11 мар/), ''])
+  expect([getTitle(), getValue(app, 'bodyWeight')]).toEqual([expect.stringMatching(/^Сегодня: 11 мар/), ''])
 
   await app.press('[data-readiness-unsent]')
-  expect(heads()).toContain('Архивная запись: 24 дек. 2025 г.')
-  expect([value(app, 'bodyWeight'), app.has('[data-readiness-unsent]')]).toEqual(['70', false])
+  expect(getTitle()).toContain('Архивная запись: 24 дек. 2025 г.')
+  expect([getValue(app, 'bodyWeight'), app.has('[data-readiness-unsent]')]).toEqual(['70', false])
   await app.press('[data-readiness-today]')
-  expect(heads()).toMatch(/^Сегодня: 11 мар/)
+  expect(getTitle()).toMatch(/^Сегодня: 11 мар/)
 })
 
-it('shows an old check-in before it can be written over, and offers no questions of a day that is not there', async () => {
+it('shows no form for an old day until the app knows whether it has an entry', async () => {
   const app = await openReadiness()
   const old = await readOldEntry(app)
   const answered = app.server.hold('GET /readiness/day')
@@ -179,7 +183,7 @@ it('shows an old check-in before it can be written over, and offers no questions
   expect([app.has(FORM), app.text('.empty-state')]).toEqual([false, 'Загружаю…'])
   answered.release()
   await app.settled()
-  expect([value(app, 'bodyWeight'), app.has(SAVE)]).toEqual([String(old.bodyWeight), false])
+  expect([getValue(app, 'bodyWeight'), app.has(SAVE)]).toEqual([String(old.bodyWeight), false])
 
   await app.goOffline()
   await app.fill('[data-readiness-date]', '2025-12-20')
@@ -187,7 +191,10 @@ it('shows an old check-in before it can be written over, and offers no questions
   await app.goOnline()
   await app.wait(5_000)
   expect(app.has(SAVE)).toBe(true)
+})
 
+it('shows the form for today and yesterday offline, even without stored data', async () => {
+  const app = await openReadiness()
   await app.goOffline()
   app.storage.removeItem(SNAPSHOT)
   await app.close()
@@ -198,7 +205,7 @@ it('shows an old check-in before it can be written over, and offers no questions
   expect(app.has(SAVE)).toBe(true)
 })
 
-/** An entry that is too old to be among the latest, which the phone holds. */
+/** Returns an entry from the server that is older than all entries on the phone. */
 async function readOldEntry(app: TestApp): Promise<ReadinessEntry> {
   const held = app.stored<MobileDataSnapshot>(SNAPSHOT)?.readinessHistory.map(({ entryDate }) => entryDate)
   for (let day = held?.sort()[0] ?? ''; ; ) {
@@ -209,38 +216,38 @@ async function readOldEntry(app: TestApp): Promise<ReadinessEntry> {
   }
 }
 
-it('says which figures are the watch’s, and no longer once they are typed over', async () => {
+it('shows which values come from the watch, until the athlete changes them', async () => {
   const app = await openReadiness()
   const [sleep, pulse] = ['sleepHours', 'restingHr'].map(name => `${FORM} [name=${name}]`)
-  const status = () => app.text('[data-readiness-watch-status]')
-  const measured = value(app, 'restingHr')
-  expect(status()).toMatch(/^Часы: сон и пульс подставлены · обновлено /)
+  const getStatus = () => app.text('[data-readiness-watch-status]')
+  const measured = getValue(app, 'restingHr')
+  expect(getStatus()).toMatch(/^Часы: сон и пульс подставлены · обновлено /)
 
   const field = app.find<HTMLInputElement>(pulse ?? '')
   field.value = '61'
   field.dispatchEvent(new Event('input', { bubbles: true }))
-  expect(status()).toBe('Часы: часть значений изменена вручную')
+  expect(getStatus()).toBe('Часы: часть значений изменена вручную')
   expect(field.closest('label')?.textContent).toContain('вручную')
 
   await app.press('[data-screen=readiness]')
-  expect([value(app, 'restingHr'), status()]).toEqual(['61', expect.stringMatching(/^Часы: сон подставлены/)])
+  expect([getValue(app, 'restingHr'), getStatus()]).toEqual([
+    '61',
+    expect.stringMatching(/^Часы: сон подставлены/),
+  ])
   await app.fill(sleep ?? '', '4')
   await app.press('[data-screen=readiness]')
   expect(app.has('[name=confirmWatch]')).toBe(false)
 
   await app.fill(pulse ?? '', '')
   await app.press('[data-screen=readiness]')
-  expect([value(app, 'restingHr'), status()]).toEqual([measured, expect.stringMatching(/^Часы: пульс/)])
+  expect([getValue(app, 'restingHr'), getStatus()]).toEqual([measured, expect.stringMatching(/^Часы: пульс/)])
 })
 
-it('locks a correction on the second day of an open page, and lets go of a day that ends before the answer', async () => {
+it('locks the form again after a correction, also on the second day of an open app', async () => {
   const app = await openReadiness()
-  const save = async (answers: Partial<typeof MORNING>, arrival?: string) => {
-    await answer(app, answers)
-    const held = app.server.hold(WRITE)
+  const save = async (answers: Partial<typeof MORNING>) => {
+    await fillIn(app, answers)
     await app.press(SAVE)
-    if (arrival) vi.setSystemTime(new Date(arrival))
-    held.release()
     await app.wait(5_000)
   }
   await save(MORNING)
@@ -250,13 +257,23 @@ it('locks a correction on the second day of an open page, and lets go of a day t
   await app.press('[data-readiness-edit]')
   await save({ bodyWeight: '71' })
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
-
-  await app.press('[data-readiness-edit]')
-  await save({ bodyWeight: '70' }, '2026-03-13T00:00:05')
-  expect(app.text('.screen-head')).toContain('Сегодня: 13 мар. 2026 г.')
 })
 
-it('follows the watch in a half-filled questionnaire until its figures are confirmed', async () => {
+it('shows the new day if the response to a correction arrives after midnight', async () => {
+  const app = await openReadiness({ now: '2026-03-11T23:58:00' })
+  await fillIn(app)
+  await app.press(SAVE)
+  await app.press('[data-readiness-edit]')
+  await fillIn(app, { bodyWeight: '70' })
+  const response = app.server.hold(WRITE)
+  await app.press(SAVE)
+  vi.setSystemTime(new Date('2026-03-12T00:00:05'))
+  response.release()
+  await app.wait(5_000)
+  expect(app.text('.screen-head')).toContain('Сегодня: 12 мар. 2026 г.')
+})
+
+it('updates the values of the watch in an unsaved form until the athlete confirms them', async () => {
   const app = await openReadiness()
   const reopenWith = async (restingBpm: number) => {
     await app.close()
@@ -266,21 +283,21 @@ it('follows the watch in a half-filled questionnaire until its figures are confi
     await app.open()
     await openScreen(app)
   }
-  await answer(app, { sleepQuality: '4' })
+  await fillIn(app, { sleepQuality: '4' })
   await reopenWith(49)
-  expect([value(app, 'restingHr'), value(app, 'sleepQuality')]).toEqual(['49', '4'])
+  expect([getValue(app, 'restingHr'), getValue(app, 'sleepQuality')]).toEqual(['49', '4'])
   await app.press('[name=confirmWatch]')
   await reopenWith(53)
-  expect(value(app, 'restingHr')).toBe('49')
+  expect(getValue(app, 'restingHr')).toBe('49')
 })
 
-it('tells nobody to train as planned while newer answers wait', async () => {
+it('hides the recommendation for the training while newer answers are queued', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   await app.press(SAVE)
   await app.goOffline()
   await app.press('[data-readiness-edit]')
-  await answer(app, { feverFlag: 'true' })
+  await fillIn(app, { feverFlag: 'true' })
   await app.press(SAVE)
   expect(app.text('.readiness-card')).toContain('Новые ответы ожидают отправки')
   await app.press('[data-screen=dashboard]')
@@ -291,9 +308,9 @@ it('tells nobody to train as planned while newer answers wait', async () => {
   expect(app.has('[data-mobile-adapted-plan]')).toBe(false)
 })
 
-it('keeps no draft of a check-in that arrived while the phone closed the page', async () => {
+it('deletes the draft of an entry that was delivered while the app was closed', async () => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   app.server.hold(WRITE)
   await app.press(SAVE)
   await app.close()
@@ -303,11 +320,11 @@ it('keeps no draft of a check-in that arrived while the phone closed the page', 
 })
 
 it.each([
-  ['arrives', undefined],
-  ['waits', 503],
-])('keeps no draft of a check-in that %s after the sign-out', async (_, refusal) => {
+  ['saved', undefined],
+  ['queued', 503],
+])('deletes the draft of an entry that is %s after the sign-out', async (_, refusal) => {
   const app = await openReadiness()
-  await answer(app)
+  await fillIn(app)
   const sent = app.server.hold(WRITE, refusal)
   await app.press(SAVE)
   await app.press('[data-logout]')
@@ -317,10 +334,10 @@ it.each([
   expect(keys.filter(key => key?.includes('formDraft'))).toEqual([])
 })
 
-it('keeps no draft of a check-in that was opened again, left as it was and sent', async () => {
+it('deletes the draft of a queued entry that was opened again, but not changed', async () => {
   const app = await openReadiness()
   await app.goOffline()
-  await answer(app)
+  await fillIn(app)
   await app.fill(`${FORM} [name=observedAt]`, '2026-03-11T07:30')
   await app.press(SAVE)
   await app.press(`${FORM} [data-queue-open]`)

@@ -3,13 +3,13 @@ import { createPendingAction } from '../../src/sync/pending-action'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
-const LINE = '.status-lines.is-expired [data-status-error]'
+const EXPIRED_MESSAGE = '.status-lines.is-expired [data-status-error]'
 const DIARY = '[data-execution-session-key]'
 const NOTE = `${DIARY} textarea`
 const TODAY = '2026-03-11'
-const CHECK_IN = { ...GOOD_MORNING, entryDate: TODAY, bodyWeight: 74.3 }
+const READINESS = { ...GOOD_MORNING, entryDate: TODAY, bodyWeight: 74.3 }
 
-/** An athlete is writing a report when the server ends the session. */
+/** Opens a half-typed report that could not be saved, because the server has ended the login session. */
 async function writeWithoutSession(): Promise<TestApp> {
   const app = await startApp({ as: 'artyom@kaldrin.example' })
   await app.press('[data-screen=results]')
@@ -29,9 +29,9 @@ async function signIn(app: TestApp, email: string): Promise<void> {
   await app.wait(6000)
 }
 
-it('leads back to everything that was open and typed, with a new sign-in or without one', async () => {
+it('keeps the open screen and the unsaved report, whether or not the athlete signs in again', async () => {
   const app = await writeWithoutSession()
-  expect(app.text(LINE)).toBe('Сессия истекла. Войдите снова.')
+  expect(app.text(EXPIRED_MESSAGE)).toBe('Сессия истекла. Войдите снова.')
   await app.press('[data-sign-in-open]')
   expect(app.has('.bottom-nav')).toBe(false)
   await app.press('[data-sign-in-close]')
@@ -39,7 +39,7 @@ it('leads back to everything that was open and typed, with a new sign-in or with
 
   await app.press('[data-sign-in-open]')
   await signIn(app, 'artyom@kaldrin.example')
-  expect(app.has(LINE)).toBe(false)
+  expect(app.has(EXPIRED_MESSAGE)).toBe(false)
   expect(app.find('[aria-current=page]').dataset['screen']).toBe('results')
   expect(app.find<HTMLDetailsElement>(DIARY).open).toBe(true)
   expect(app.find<HTMLTextAreaElement>(NOTE).value).toBe('Колено не болело')
@@ -47,7 +47,7 @@ it('leads back to everything that was open and typed, with a new sign-in or with
   expect(app.text(DIARY)).toContain('Отчёт сохранён')
 })
 
-it('shows nothing of it to another user who signs in instead, and keeps it for its author', async () => {
+it('hides the unsaved report from another user who signs in, and restores it for its author', async () => {
   const app = await writeWithoutSession()
   await app.press('[data-sign-in-open]')
   await signIn(app, 'trener@kaldrin.example')
@@ -61,9 +61,9 @@ it('shows nothing of it to another user who signs in instead, and keeps it for i
   expect(app.find<HTMLTextAreaElement>(NOTE).value).toBe('Колено не болело')
 })
 
-it('sends nothing of an athlete as another one, whose sign-in here has got no answer', async () => {
-  const checkIn = createPendingAction('readiness', CHECK_IN, 'user-artyom', 'athlete')
-  const stored = { 'kaldrin.mobile.syncQueue': [checkIn] }
+it('does not send a queued entry as another athlete, even if the response to their sign-in was lost', async () => {
+  const queuedEntry = createPendingAction('readiness', READINESS, 'user-artyom', 'athlete')
+  const stored = { 'kaldrin.mobile.syncQueue': [queuedEntry] }
   const app = await startApp({ as: 'artyom@kaldrin.example', isOffline: true, stored })
   app.server.cookie = 'kaldrin_session=ended'
   await app.goOnline()
@@ -73,26 +73,26 @@ it('sends nothing of an athlete as another one, whose sign-in here has got no an
   await app.press('[data-sign-in-close]')
   await app.wait(60_000)
   const ofMagomed = await app.elsewhere('magomed@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
-  expect(ofMagomed).not.toMatchObject({ entry: { bodyWeight: CHECK_IN.bodyWeight } })
-  expect(app.text(LINE)).toBe('Сессия истекла. Войдите снова.')
+  expect(ofMagomed).not.toMatchObject({ entry: { bodyWeight: READINESS.bodyWeight } })
+  expect(app.text(EXPIRED_MESSAGE)).toBe('Сессия истекла. Войдите снова.')
 
   await app.press('[data-sign-in-open]')
   await signIn(app, 'artyom@kaldrin.example')
   const ofArtyom = await app.elsewhere('artyom@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
-  expect(ofArtyom).toMatchObject({ entry: { bodyWeight: CHECK_IN.bodyWeight } })
+  expect(ofArtyom).toMatchObject({ entry: { bodyWeight: READINESS.bodyWeight } })
 })
 
-it('asks a few times a minute, not for each athlete of a team, whether a coach is known again, and goes on then', async () => {
+it('sends only a few requests a minute after the session has expired, and refreshes when it is valid again', async () => {
   const app = await startApp({ as: 'coach' })
   const { cookie } = app.server
   app.server.cookie = 'kaldrin_session=ended'
   await app.wait(10_000)
-  const asked = app.server.requests.length
+  const oldRequestCount = app.server.requests.length
   await app.wait(60_000)
-  expect(app.server.requests.length - asked).toBeLessThan(20)
+  expect(app.server.requests.length - oldRequestCount).toBeLessThan(20)
 
   app.server.cookie = cookie
-  const reads = app.server.seen('GET /coach/athletes/*/readiness').length
+  const oldReadinessCount = app.server.seen('GET /coach/athletes/*/readiness').length
   await app.wait(20_000)
-  expect(app.server.seen('GET /coach/athletes/*/readiness').length - reads).toBeGreaterThan(5)
+  expect(app.server.seen('GET /coach/athletes/*/readiness').length - oldReadinessCount).toBeGreaterThan(5)
 })

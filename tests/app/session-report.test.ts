@@ -16,8 +16,8 @@ const PLAN = 'plan-artyom-2026-03-11'
 const SAVE = '[data-execution-save-session]'
 const COMMENT = '[data-execution-session-notes]'
 
-describe('a report of three blocks', () => {
-  it('goes out one block after another, and what a failure leaves waits under the same keys', async () => {
+describe('the report of a session with three blocks', () => {
+  it('is sent one block after another, and queues the rest with the same idempotency keys after a failure', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     const first = app.server.hold('POST /execution')
@@ -29,7 +29,7 @@ describe('a report of three blocks', () => {
 
     const requests = app.server.seen('POST /execution')
     expect(requests).toHaveLength(2)
-    expect(reportedBlocks(app)).toHaveLength(1)
+    expect(listStoredReports(app)).toHaveLength(1)
     const queue = app.stored<PendingSyncAction[]>(QUEUE) ?? []
     expect(queue.map(({ attempts }) => attempts)).toEqual([1, 1])
     expect(queue[0]?.idempotencyKey).toBe(requests[1]?.headers.get('Idempotency-Key'))
@@ -41,7 +41,7 @@ describe('a report of three blocks', () => {
     )
   })
 
-  it('keeps what is typed while it is on its way', async () => {
+  it('keeps a comment that the athlete changes while the report is being sent', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     await app.fill(COMMENT, 'Хорошо')
@@ -50,21 +50,21 @@ describe('a report of three blocks', () => {
     await app.press(SAVE)
     first.release()
     await app.settled()
-    expect(reportedBlocks(app)).toHaveLength(1)
+    expect(listStoredReports(app)).toHaveLength(1)
 
     await app.fill(COMMENT, 'Хорошо, но колено')
     second.release()
     await app.settled()
-    expect(reportedBlocks(app)).toHaveLength(3)
+    expect(listStoredReports(app)).toHaveLength(3)
     expect(app.text('.status-message')).toBe('Отчёт отправлен. Более поздние изменения остались в черновике.')
     expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Хорошо, но колено')
     expect(app.has(SAVE)).toBe(true)
   })
 
   it.each([
-    ['has sent it', () => null],
-    ['knows of a later version', (draft: object) => ({ ...draft, knownVersion: 'later' })],
-  ])('leaves nothing behind when another tab %s meanwhile', async (_, change) => {
+    ['has deleted the draft', () => null],
+    ['has stored a newer version in the draft', (draft: object) => ({ ...draft, knownVersion: 'later' })],
+  ])('is shown as saved even if another tab %s during the requests', async (_, change) => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     const first = app.server.hold('POST /execution')
@@ -81,16 +81,16 @@ describe('a report of three blocks', () => {
   })
 
   it.each([1, 3])(
-    'arrives whole, and is no draft any more, when the page goes after block %i',
+    'is complete and shown as saved after a restart if the app was closed after block %i',
     async block => {
       const app = await openSession()
       await app.press('[data-diary-completion="completed"]')
       const { server, storage } = app
-      let arrivedCount = 0
+      let storedCount = 0
       const setItem = vi.spyOn(storage, 'setItem').mockImplementation((key, value) => {
-        if (key === SNAPSHOT) arrivedCount += 1
-        if (arrivedCount < block) return WebStorage.prototype.setItem.call(storage, key, value)
-        // The phone ends the page before that has stored its copy of the answer.
+        if (key === SNAPSHOT) storedCount += 1
+        if (storedCount < block) return WebStorage.prototype.setItem.call(storage, key, value)
+        // The app is closed before it can store this response.
         server.isConnected = false
         setItem.mockImplementation(() => {})
         vi.spyOn(storage, 'removeItem').mockImplementation(() => {})
@@ -105,7 +105,7 @@ describe('a report of three blocks', () => {
     },
   )
 
-  it('says where the words are that were typed while it went into the queue', async () => {
+  it('says that a comment is not sent yet if it was typed while the report was being queued', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     const first = app.server.hold('POST /execution')
@@ -122,7 +122,7 @@ describe('a report of three blocks', () => {
     expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('И колено')
   })
 
-  it('stops at a refusal and keeps the rest as it was typed', async () => {
+  it('stops at the first rejected block, and keeps the draft', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="missed"]')
     app.server.answer('POST /execution', { message: 'The session is cancelled' }, 409)
@@ -134,7 +134,7 @@ describe('a report of three blocks', () => {
     expect(app.has('[data-diary-completion="missed"][aria-pressed="true"]')).toBe(true)
   })
 
-  it('is not taken for saved when the answer does not hold it', async () => {
+  it('repeats the request for a block if the response does not contain the report', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     app.server.answer('POST /execution', {})
@@ -142,7 +142,7 @@ describe('a report of three blocks', () => {
     const keys = app.server.seen('POST /execution').map(({ headers }) => headers.get('Idempotency-Key'))
     expect(keys).toHaveLength(4)
     expect(keys[1]).toBe(keys[0])
-    expect(reportedBlocks(app)).toHaveLength(3)
+    expect(listStoredReports(app)).toHaveLength(3)
   })
 
   it('sends every block if a response lacks the report and a second tab was opened during the request', async () => {
@@ -154,10 +154,10 @@ describe('a report of three blocks', () => {
     app.find(SAVE).click()
     queueInterruptedWrites()
     await app.settled()
-    expect(reportedBlocks(app)).toHaveLength(3)
+    expect(listStoredReports(app)).toHaveLength(3)
   })
 
-  it('goes on when the phone cannot keep what the server has confirmed', async () => {
+  it('sends the other blocks even if the confirmed report of the first one can’t be stored', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Черновик на телефоне')
@@ -166,11 +166,11 @@ describe('a report of three blocks', () => {
     app.server.answer('POST /execution', { result: { ...identity, notes: '', exerciseResults: 'all' } })
     await app.press(SAVE)
     expect(app.text('.status-error')).toMatch(/^Результат сохранён на сервере, но не удалось обновить копию/)
-    expect(reportedBlocks(app)).toHaveLength(2)
+    expect(listStoredReports(app)).toHaveLength(2)
   })
 })
 
-it('is still there in the morning when it was begun in the evening, and can be sent or thrown away', async () => {
+it('keeps a half-typed report overnight, and can send it the next day', async () => {
   const app = await openSession({ now: '2026-03-11T23:50:00' })
   await app.press('[data-diary-completion="completed"]')
   await app.fill(COMMENT, 'Поздняя тренировка')
@@ -191,7 +191,7 @@ it('is still there in the morning when it was begun in the evening, and can be s
   expect(app.text('main')).toContain('Архивный день')
 })
 
-it('leaves the report alone that is opened for editing while another is saved', async () => {
+it('keeps a report open for editing while that of another session is being saved', async () => {
   const app = await openSession()
   const [first, second] = [1, 2].map(place => `[data-execution-session-key]:nth-of-type(${place})`)
   await app.press('[data-diary-completion="completed"]')
@@ -208,55 +208,59 @@ it('leaves the report alone that is opened for editing while another is saved', 
   expect(app.has(`${first} ${SAVE}`)).toBe(true)
 })
 
-it('offers to send a report at hand only once the session is over, and takes nothing away from under a finger', async () => {
+it('keeps the save button in view after all blocks are checked or the session is marked as done', async () => {
   const app = await openSession()
-  const boxes = [...document.querySelectorAll<HTMLInputElement>('[data-execution-form] [type="checkbox"]')]
-  const isAtHand = () => app.has(`.is-at-hand > ${SAVE}`)
-  expect(boxes.length).toBeGreaterThan(1)
-  for (const box of boxes) {
-    expect(isAtHand()).toBe(false)
-    box.click()
+  const checkboxes = [
+    ...document.querySelectorAll<HTMLInputElement>('[data-execution-form] [type="checkbox"]'),
+  ]
+  const isButtonSticky = () => app.has(`.is-at-hand > ${SAVE}`)
+  expect(checkboxes.length).toBeGreaterThan(1)
+  for (const checkbox of checkboxes) {
+    expect(isButtonSticky()).toBe(false)
+    checkbox.click()
   }
-  expect(isAtHand()).toBe(true)
-  boxes[0]?.click()
-  expect(isAtHand()).toBe(true)
+  expect(isButtonSticky()).toBe(true)
+  checkboxes[0]?.click()
+  expect(isButtonSticky()).toBe(true)
 
   await app.close()
   await app.open()
   await openCard(app)
-  expect(isAtHand()).toBe(false)
+  expect(isButtonSticky()).toBe(false)
   await app.press('[data-diary-completion="partial"]')
-  expect(isAtHand()).toBe(true)
+  expect(isButtonSticky()).toBe(true)
   await app.press(SAVE)
   await app.press('[data-execution-edit-session]')
-  expect(isAtHand()).toBe(true)
+  expect(isButtonSticky()).toBe(true)
 })
 
-it('takes the ticks of "По плану" away with it, and keeps those that the athlete has set', async () => {
-  const ticked = () => document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
+it('clears the checkboxes that “По плану” has checked when the athlete selects another option', async () => {
+  const countChecked = () =>
+    document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
   const app = await openSession()
   await app.press('[data-execution-form] [type="checkbox"]')
   await app.press('[data-diary-completion="completed"]')
-  expect(ticked()).toBeGreaterThan(1)
+  expect(countChecked()).toBeGreaterThan(1)
   await app.close()
   await app.open()
   await openCard(app)
   await app.press('[data-diary-completion="partial"]')
-  expect(ticked()).toBe(1)
+  expect(countChecked()).toBe(1)
 
   await app.press('[data-diary-completion="completed"]')
   await app.press(SAVE)
   await app.press('[data-execution-edit-session]')
   await app.press('[data-diary-completion="partial"]')
-  expect(ticked()).toBe(0)
+  expect(countChecked()).toBe(0)
 })
 
-it('takes the ticks of an answer away when the diary is thrown away, and keeps those that the athlete has set', async () => {
-  const ticked = () => document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
+it('clears the checkboxes that “По плану” has checked when the athlete discards the diary', async () => {
+  const countChecked = () =>
+    document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
   const discard = async () => {
     await app.press('[data-diary-completion="completed"]')
     await app.press('[data-discard-session-diary-draft]')
-    return [ticked(), app.text('[open] > summary .chip'), app.has('.is-at-hand')]
+    return [countChecked(), app.text('[open] > summary .chip'), app.has('.is-at-hand')]
   }
   const app = await openSession()
   expect(await discard()).toEqual([0, 'Не заполнено', false])
@@ -264,7 +268,7 @@ it('takes the ticks of an answer away when the diary is thrown away, and keeps t
   expect(await discard()).toEqual([1, 'Черновик на телефоне', false])
 })
 
-it('sends what the athlete has unticked in a report "По плану" as left out', async () => {
+it('changes “По плану” to “Выполнена частично” if the athlete unchecks an exercise', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="completed"]')
   await app.press(SAVE)
@@ -276,7 +280,7 @@ it('sends what the athlete has unticked in a report "По плану" as left ou
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
 })
 
-it('keeps what is unticked in a saved report "С изменениями" while the day is read again', async () => {
+it('keeps an unchecked exercise of a saved report “С изменениями” when the day is loaded again', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="modified"]')
   await app.press(SAVE)
@@ -302,7 +306,7 @@ it.each(['[name="weightKg"]', '[data-diary-duration]'])(
   },
 )
 
-it('keeps the tick of a block without exercises when a part of the session was done', async () => {
+it('keeps a checked block without exercises in a report “Выполнена частично”', async () => {
   const app = await openSession()
   await app.press('[name=completed]')
   await app.press('[data-diary-completion="partial"]')
@@ -312,7 +316,7 @@ it('keeps the tick of a block without exercises when a part of the session was d
   expect(app.has('[data-form-draft-status]:not([hidden])')).toBe(false)
 })
 
-it('counts no block that the readiness of the day has taken out of the session', async () => {
+it('shows the changed report of an adapted session as a draft, although it has one block less', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="completed"]')
   await app.press(SAVE)
@@ -326,7 +330,7 @@ it('counts no block that the readiness of the day has taken out of the session',
   expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Черновик на телефоне')
 })
 
-it('is no draft any more once it has arrived without a block that readiness has spared the athlete', async () => {
+it('shows the sent report of an adapted session as saved, although it has one block less', async () => {
   const app = await startApp({ as: 'athlete' })
   const tired = { ...GOOD_MORNING, entryDate: '2026-03-11', fatigueLevel: 3, muscleSoreness: 3 }
   await app.elsewhere('athlete', 'POST /readiness', tired)
@@ -344,8 +348,8 @@ it('is no draft any more once it has arrived without a block that readiness has 
   expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Отчёт сохранён')
 })
 
-describe('without a network', () => {
-  it('lets no figure into the queue that the server would refuse', async () => {
+describe('a report without a network', () => {
+  it('is not queued with a value that the server would reject', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -357,7 +361,7 @@ describe('without a network', () => {
     expect(app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body['weightKg']).toBe(110.5)
   })
 
-  it('goes into the queue whole or not at all, so that a repeat is possible', async () => {
+  it('is queued completely or not at all if the storage is full, so that the athlete can repeat it', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -373,7 +377,7 @@ describe('without a network', () => {
     expect(app.stored(QUEUE)).toHaveLength(3)
   })
 
-  it('answers the session as it was when the diary was begun', async () => {
+  it('has the session revision from the time when the draft was started', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -382,10 +386,10 @@ describe('without a network', () => {
     await app.open()
     await openCard(app)
     await app.press(SAVE)
-    expect(expectedRevisions(app)).toEqual([0, 0, 0])
+    expect(listQueuedRevisions(app)).toEqual([0, 0, 0])
   })
 
-  it('answers the session as it is now once the drafts are reset', async () => {
+  it('has the current session revision after the drafts were discarded', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -397,21 +401,21 @@ describe('without a network', () => {
     await app.press('[data-discard-session-diary-draft]')
     await app.press('[data-diary-completion="completed"]')
     await app.press(SAVE)
-    expect(expectedRevisions(app)).toEqual([2, 2, 2])
+    expect(listQueuedRevisions(app)).toEqual([2, 2, 2])
   })
 
-  it('names no state of the session for a diary that does not know it', async () => {
+  it('has no session revision if it comes from a draft of an old app version', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.goOffline()
     const diary = serializeAthleteSessionDiary({ completion: 'completed' })
     app.storage.setItem(`${OLDER_DRAFT}.${app.user?.id}.${PLAN}.${PLAN}-1`, diary)
     await openCard(app)
     await app.press(SAVE)
-    expect(expectedRevisions(app)).toEqual([undefined, undefined, undefined])
+    expect(listQueuedRevisions(app)).toEqual([undefined, undefined, undefined])
   })
 })
 
-/** The athlete's day with the card of the first session open. */
+/** Opens the first training session of today in the athlete's results. */
 async function openSession(options: Parameters<typeof startApp>[0] = {}): Promise<TestApp> {
   const app = await startApp({ as: 'athlete', ...options })
   await openCard(app)
@@ -429,7 +433,7 @@ function changeSessions(app: TestApp, change: (session: AssignedSession) => Assi
   app.storage.setItem(SNAPSHOT, JSON.stringify(snapshot))
 }
 
-/** The phone's copy as it is after a yellow check-in that spares the athlete the end of the first session. */
+/** Changes the stored data as if a yellow readiness had removed the last block of the first session. */
 function removeLastBlock(app: TestApp): void {
   const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
   const plan = snapshot?.assignedPlans.find(({ id }) => id === PLAN)
@@ -462,13 +466,13 @@ function removeLastBlock(app: TestApp): void {
   app.storage.setItem(SNAPSHOT, JSON.stringify(changed))
 }
 
-function expectedRevisions(app: TestApp): unknown[] {
+function listQueuedRevisions(app: TestApp): unknown[] {
   const queue = app.stored<PendingSyncAction[]>(QUEUE) ?? []
   return queue.map(({ body }) => body['expectedSessionStatusRevision'])
 }
 
-/** The blocks of today whose report is in the phone's copy. */
-function reportedBlocks(app: TestApp): ExecutionResult[] {
+/** Returns the reports of today that are in local storage, one for each block. */
+function listStoredReports(app: TestApp): ExecutionResult[] {
   const results = app.stored<MobileDataSnapshot>(SNAPSHOT)?.executionResults ?? []
   return results.filter(({ trainingDate }) => trainingDate === '2026-03-11')
 }

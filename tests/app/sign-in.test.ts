@@ -15,7 +15,7 @@ const INVITED = {
 }
 
 describe('signing in', () => {
-  it('sends what was typed, blanks included, and says in words why it was refused', async () => {
+  it('sends the password with its spaces, and explains why the sign-in has failed', async () => {
     const app = await startApp()
     await signIn(app, ATHLETE, ' wrong ')
     expect(app.server.seen('POST /auth/login')[0]?.body).toEqual({ email: ATHLETE, password: ' wrong ' })
@@ -23,14 +23,14 @@ describe('signing in', () => {
     expect(app.find<HTMLButtonElement>('[data-login-form] [type=submit]').disabled).toBe(false)
   })
 
-  it('tells a full phone from a failing server', async () => {
+  it('says that the storage is full if the session can’t be stored', async () => {
     const app = await startApp()
     app.storage.isFull = true
     await signIn(app, ATHLETE)
     expect(app.text('.status-error')).toBe('На телефоне закончилось место. Освободите его и повторите.')
   })
 
-  it('keeps a half-typed form when the network comes and goes', async () => {
+  it('keeps the typed email when the network is lost and comes back', async () => {
     const app = await startApp()
     await app.fill('[data-login-form] [name=email]', ATHLETE)
     await app.goOffline()
@@ -40,7 +40,7 @@ describe('signing in', () => {
   })
 })
 
-it('drops an answer that was meant for the former user', async () => {
+it('ignores a response for the previous user if it arrives after the next one has signed in', async () => {
   const app = await startApp({ as: 'athlete' })
   const plans = app.server.hold('GET /plans/assigned')
   const earlierReads = app.server.seen('GET /plans/assigned').length
@@ -59,23 +59,23 @@ it('drops an answer that was meant for the former user', async () => {
 })
 
 describe('signing out', () => {
-  it('names first what is typed and would be lost', async () => {
+  it('asks for a confirmation that names the unsaved input', async () => {
     const app = await startApp({ as: 'coach' })
     await app.press('[data-screen=plans]')
     app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
     await app.settled()
     await app.fill('[data-assigned-session-status] [name=reason]', 'Зал закрыт')
     await app.press('[data-screen=dashboard]')
-    const ask = vi.fn(() => false)
-    vi.stubGlobal('confirm', ask)
+    const confirm = vi.fn(() => false)
+    vi.stubGlobal('confirm', confirm)
     await app.press('[data-logout]')
-    expect(ask).toHaveBeenCalledWith(
+    expect(confirm).toHaveBeenCalledWith(
       'Не сохранено на сервере: причина отмены или возврата тренировки. При выходе это удалится с телефона. Выйти?',
     )
     expect(app.has('.bottom-nav')).toBe(true)
   })
 
-  it('leaves word of the records that only their author can send, from this phone', async () => {
+  it('shows how many queued records can only be sent if their author signs in again', async () => {
     const kinds = ['readiness', 'execution', 'device-health'] as const
     const queue = kinds.map(kind => createPendingAction(kind, {}, 'user-artyom', 'athlete'))
     const stored = { 'kaldrin.mobile.syncQueue': queue }
@@ -83,6 +83,7 @@ describe('signing out', () => {
     expect(app.text('.queue-panel')).toContain('Отправка записей: 3')
     await app.press('[data-logout]')
     expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+    // The health data are not counted.
     expect(app.text('main .note')).toBe(
       'Не отправлено с этого телефона: 2 записи. Для отправки автор должен войти здесь.',
     )
@@ -95,11 +96,11 @@ describe('signing out', () => {
   ] as const
   const COMMENT = ['[data-coach-diary-form]', [], '1 запись'] as const
   it.each([
-    ['athlete', 'fails later', REPORT],
-    ['athlete', 'goes with the page', REPORT],
-    ['coach', 'fails later', COMMENT],
+    ['athlete', 'their requests fail afterwards', REPORT],
+    ['athlete', 'the app is closed', REPORT],
+    ['coach', 'their requests fail afterwards', COMMENT],
   ] as const)(
-    'keeps for its %s what was still on its way, and %s',
+    'keeps the records that the %s was sending in the queue if %s',
     async (role, end, [form, presses, records]) => {
       const app = await startApp({ as: role })
       await app.press('[data-screen=results]')
@@ -109,7 +110,7 @@ describe('signing out', () => {
       await app.press(`${form} .primary-action`)
       await app.press('[data-logout]')
       expect(app.has('main .note')).toBe(false)
-      if (end === 'fails later') {
+      if (end === 'their requests fail afterwards') {
         for (const answer of answers) answer.release()
         await app.settled()
       } else {
@@ -120,25 +121,28 @@ describe('signing out', () => {
     },
   )
 
-  it.each(['first', 'last'])('leaves no draft of a report whose %s block arrives afterwards', async block => {
-    const app = await startApp({ as: 'athlete' })
-    await app.press('[data-screen=results]')
-    const card = '[data-execution-session-key]'
-    await app.press(`${card} summary`)
-    await app.press(`${card} [data-diary-completion=missed]`)
-    if (block === 'last') for (const _ of [1, 2]) app.server.hold('POST /execution').release()
-    const answer = app.server.hold('POST /execution')
-    await app.press(`${card} .primary-action`)
-    await app.press('[data-logout]')
-    answer.release()
-    await app.settled()
-    await signIn(app, ATHLETE)
-    await app.wait(5000)
-    await app.press('[data-screen=results]')
-    expect(app.text(card)).toContain('Отчёт сохранён')
-  })
+  it.each(['first', 'last'])(
+    'deletes the draft of a report even if its %s block is saved afterwards',
+    async block => {
+      const app = await startApp({ as: 'athlete' })
+      await app.press('[data-screen=results]')
+      const card = '[data-execution-session-key]'
+      await app.press(`${card} summary`)
+      await app.press(`${card} [data-diary-completion=missed]`)
+      if (block === 'last') for (const _ of [1, 2]) app.server.hold('POST /execution').release()
+      const answer = app.server.hold('POST /execution')
+      await app.press(`${card} .primary-action`)
+      await app.press('[data-logout]')
+      answer.release()
+      await app.settled()
+      await signIn(app, ATHLETE)
+      await app.wait(5000)
+      await app.press('[data-screen=results]')
+      expect(app.text(card)).toContain('Отчёт сохранён')
+    },
+  )
 
-  it('lets no report that fails afterwards take the place of a newer one', async () => {
+  it('does not replace a newer report with an older one whose request fails afterwards', async () => {
     const app = await startApp({ as: 'athlete' })
     const card = '[data-execution-session-key]'
     const report = async (comment: string) => {
@@ -163,10 +167,10 @@ describe('signing out', () => {
   })
 
   it.each([
-    ['arrives', undefined],
-    ['waits', 503],
+    ['saved', undefined],
+    ['queued', 503],
   ])(
-    'leaves no draft of a coach’s word that %s afterwards, or the athlete would get it twice',
+    'deletes the draft of a comment that is %s afterwards, so that the coach does not send it twice',
     async (_, refusal) => {
       const app = await startApp({ as: 'coach' })
       await app.press('[data-screen=results]')
@@ -183,7 +187,7 @@ describe('signing out', () => {
     },
   )
 
-  it('ends the session on the server also when a browser has only its cookie left', async () => {
+  it('ends the session on the server in a browser, which has a cookie instead of a token', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-logout]')
     expect(app.text('.status-message')).toBe('Вы вышли из приложения')
@@ -192,7 +196,7 @@ describe('signing out', () => {
     expect(request?.headers.has('Authorization')).toBe(false)
   })
 
-  it('is done on the phone before the server has answered', async () => {
+  it('deletes the local data before the server has responded', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     const answer = app.server.hold('POST /auth/logout')
     await app.press('[data-logout]')
@@ -207,7 +211,7 @@ describe('signing out', () => {
     expect(app.server.seen('POST /auth/logout')[0]?.headers.has('Authorization')).toBe(true)
   })
 
-  it('is not undone by closing the application while the server does not answer', async () => {
+  it('is not undone if the app is closed before the server has responded', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     app.server.hold('POST /auth/logout')
     await app.press('[data-logout]')
@@ -216,7 +220,7 @@ describe('signing out', () => {
     expect(app.has('[data-login-form]')).toBe(true)
   })
 
-  it('lets the next user in although the push service of the phone never answers', async () => {
+  it('lets the next user sign in even if the push service of the phone never responds', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     if (app.phone) app.phone.push.unregister = () => new Promise(() => {})
     await app.press('[data-logout]')
@@ -225,7 +229,7 @@ describe('signing out', () => {
     expect(app.text('.coach-utility-menu')).toContain('Аксёнов')
   })
 
-  it('is done without a network and with a protected store that fails', async () => {
+  it('works offline, and shows an error if the secure storage fails', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
     if (app.phone) app.phone.secureStorage.remove = () => Promise.reject(new Error('locked'))
     await app.press('[data-logout]')
@@ -240,7 +244,7 @@ describe('signing out', () => {
 describe('the invitation of canteen staff', () => {
   it.each([
     [
-      'a code that is used up',
+      'a code that was already used',
       { message: 'Gone' },
       410,
       'Приглашение недействительно. Попросите тренера создать новый одноразовый код.',
@@ -257,7 +261,7 @@ describe('the invitation of canteen staff', () => {
       200,
       'Сервер не создал безопасную мобильную сессию столовой.',
     ],
-  ])('%s signs nobody in', async (_case, answer, status, error) => {
+  ])('does not sign in with %s', async (_case, answer, status, error) => {
     const app = await startApp()
     app.server.answer('POST /nutrition/invitations/accept', answer, status)
     await accept(app)
@@ -265,7 +269,7 @@ describe('the invitation of canteen staff', () => {
     expect(app.find<HTMLInputElement>('[name=invitationToken]').value).toBe('ABC-123')
   })
 
-  it('leads to the sign-in when the code was used up by a try that got no answer', async () => {
+  it('asks for a normal sign-in if an earlier attempt without a response may have used the code', async () => {
     const app = await startApp()
     app.server.refuse('POST /nutrition/invitations/accept', 503)
     await accept(app)
@@ -274,7 +278,7 @@ describe('the invitation of canteen staff', () => {
     expect(app.text('.status-error')).toContain('уже принято, а ответ не дошёл. Войдите с email')
   })
 
-  it('says so when the phone cannot keep the new session', async () => {
+  it('shows an error if the phone can’t store the new session', async () => {
     const app = await startApp({ phone: 'android' })
     app.server.answer('POST /nutrition/invitations/accept', { sessionToken: 't', user: INVITED })
     const store = app.phone?.secureStorage

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { startApp, type TestApp } from './harness'
 
-it('opens with a queued write whose time cannot be read', async () => {
+it('shows “-” as the time of a queued write with an invalid timestamp', async () => {
   const app = await startApp({ as: 'athlete', isOffline: true })
   await reopen(app, [{ ...createWrite(app), createdAt: '' }])
 
@@ -9,17 +9,17 @@ it('opens with a queued write whose time cannot be read', async () => {
   expect(app.text('.queue-panel')).toMatch(/Готовность\s*-\s*Ожидает отправки/)
 })
 
-it('lets no health data wait for the network without the consent of its owner', async () => {
+it('removes queued health data if the athlete has not granted the consent', async () => {
   const app = await startApp({ as: 'athlete', isOffline: true })
   const write = createWrite(app)
-  const refused = { ...write, id: 'health', kind: 'device-health' }
-  const ofAnother = { ...refused, id: 'health of another', ownerUserId: 'another' }
-  await reopen(app, [refused, ofAnother, write])
+  const healthWrite = { ...write, id: 'health', kind: 'device-health' }
+  const writeOfOtherUser = { ...healthWrite, id: 'health of another', ownerUserId: 'another' }
+  await reopen(app, [healthWrite, writeOfOtherUser, write])
 
-  expect(app.stored('kaldrin.mobile.syncQueue')).toEqual([ofAnother, write])
+  expect(app.stored('kaldrin.mobile.syncQueue')).toEqual([writeOfOtherUser, write])
 })
 
-it('says what is wrong when the protected store of the phone does not answer', async () => {
+it('shows an error if the secure storage of the phone does not respond', async () => {
   const app = await startApp({ phone: 'android' })
   if (app.phone) app.phone.secureStorage.get = () => new Promise(() => {})
   await reopen(app, [])
@@ -28,7 +28,7 @@ it('says what is wrong when the protected store of the phone does not answer', a
   expect(app.text()).toContain('Не удалось открыть защищённое хранилище приложения.')
 })
 
-it('asks for a new sign-in when the phone cannot open the old one, and sends what has waited', async () => {
+it('asks for a new sign-in if the secure storage fails, and then sends the queue', async () => {
   const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
   const store = app.phone?.secureStorage
   if (!store) throw new Error('no phone')
@@ -37,10 +37,10 @@ it('asks for a new sign-in when the phone cannot open the old one, and sends wha
   Object.assign(store, { get: refuse, remove: refuse })
   await reopen(app, [createWrite(app)])
   expect(app.has('[data-login-form]')).toBe(true)
-  // Somebody has looked up the password in another application.
-  const startAnew = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  // Returning to the app, for example with the password from another one, must not reload the sign-in form.
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   document.dispatchEvent(new Event('visibilitychange'))
-  expect(startAnew).not.toHaveBeenCalled()
+  expect(reload).not.toHaveBeenCalled()
 
   await app.goOnline()
   store.get = get
@@ -52,17 +52,17 @@ it('asks for a new sign-in when the phone cannot open the old one, and sends wha
   expect(app.server.seen('POST /readiness')).toHaveLength(1)
 })
 
-it('sends what waits and reads the data anew when the stored copy cannot be drawn', async () => {
+it('sends the queue and loads new data if the stored data can’t be rendered', async () => {
   const app = await startApp({ as: 'athlete', isOffline: true })
   const shell = '../../src/screens/app/shell.view'
-  let isSound = false
+  let isValid = false
   vi.doMock(shell, async load => {
     const { renderAppShell } = await load<typeof import('../../src/screens/app/shell.view')>()
-    const draw: typeof renderAppShell = (...input) => {
-      if (!isSound) throw new Error('The stored copy cannot be drawn')
+    const renderOrThrow: typeof renderAppShell = (...input) => {
+      if (!isValid) throw new Error('The stored data can’t be rendered')
       return renderAppShell(...input)
     }
-    return { renderAppShell: draw }
+    return { renderAppShell: renderOrThrow }
   })
   onTestFinished(() => void vi.doUnmock(shell))
   app.server.isConnected = true
@@ -71,7 +71,7 @@ it('sends what waits and reads the data anew when the stored copy cannot be draw
   expect(app.text()).toContain('Не удалось показать сохранённые данные.')
   expect(app.server.seen('POST /readiness')).toHaveLength(1)
 
-  isSound = true
+  isValid = true
   for (const answer of answers) answer.release()
   await app.settled()
   expect(app.has('.bottom-nav')).toBe(true)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { startApp, type TestApp } from './harness'
 
-const HEAD = 'trener@kaldrin.example'
+const HEAD_COACH = 'trener@kaldrin.example'
 const ASSISTANT = 'pomoshnik@kaldrin.example'
 const ARTYOM = 'artyom@kaldrin.example'
 const RUSLAN = 'ruslan@kaldrin.example'
@@ -11,23 +11,27 @@ const YESTERDAY = '[data-coach-day-shift="-1"]'
 const CARD = '[data-execution-session-key]'
 const ANSWER = '[data-coach-inbox-response-form]'
 
-/** Evenings, hours without a network, changed reports and two coaches who do not know of each other. */
-it('brings each pain to a coach and each stop to its athlete before the next training, and asks nobody twice', async () => {
+/** Three athletes and two coaches use the app for three days, partly without a network. */
+it('shows reported pain to the coaches and orders to stop contact training to the athletes until they are handled', async () => {
+  // Two of three athletes report their first session.
   const app = await startApp({ as: 'coach' })
   for (const athlete of [RUSLAN, NIKITA, ARTYOM] as const) {
     await app.pickUpPhoneOf(athlete)
     if (athlete !== RUSLAN) await report(app, 'modified')
   }
-  await app.pickUpPhoneOf(HEAD, '2026-03-11T12:00:00')
+
+  // The head coach responds to both, to the second one offline.
+  await app.pickUpPhoneOf(HEAD_COACH, '2026-03-11T12:00:00')
   await app.wait(5000)
-  await answer(app, 'athlete-artyom', 'no_change', 'Завтра на ковёр')
+  await respond(app, 'athlete-artyom', 'no_change', 'Завтра на ковёр')
   await app.goOffline()
-  await answer(app, 'athlete-nikita', 'no_change', 'Так держать')
+  await respond(app, 'athlete-nikita', 'no_change', 'Так держать')
   await app.close()
   app.server.isConnected = true
 
+  // In the evening, all three report pain. Ruslan's report is sent the next morning.
   await app.pickUpPhoneOf(ARTYOM, '2026-03-11T21:00:00')
-  await confirm(app)
+  await confirmNewestResponse(app)
   await report(app, 'modified', 'neck_or_head')
   await app.pickUpPhoneOf(NIKITA)
   await report(app, 'modified', 'back')
@@ -37,20 +41,22 @@ it('brings each pain to a coach and each stop to its athlete before the next tra
   app.server.isConnected = true
   await app.pickUpPhoneOf(RUSLAN, '2026-03-12T07:00:00')
 
+  // The assistant coach responds to two of the three.
   await app.pickUpPhoneOf(ASSISTANT, '2026-03-12T07:30:00')
   await app.wait(10_000)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 3')
-  await answer(app, 'athlete-artyom', 'stop_contact_work', 'К врачу', YESTERDAY)
-  await answer(app, 'athlete-ruslan', 'discuss_in_person', 'Зайди ко мне')
+  await respond(app, 'athlete-artyom', 'stop_contact_work', 'К врачу', YESTERDAY)
+  await respond(app, 'athlete-ruslan', 'discuss_in_person', 'Зайди ко мне')
 
-  // What he wrote yesterday has not read the pain.
-  await app.pickUpPhoneOf(HEAD)
+  // The queued response of the head coach is older than Nikita's pain, so he has to write a new one.
+  await app.pickUpPhoneOf(HEAD_COACH)
   await app.wait(10_000)
   expect(app.text('.queue-panel')).toMatch(/нужно внимание.*Так держать.*Спина/)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
-  await answer(app, 'athlete-nikita', 'stop_contact_work', 'Сегодня лёжа', YESTERDAY)
+  await respond(app, 'athlete-nikita', 'stop_contact_work', 'Сегодня лёжа', YESTERDAY)
   expect(app.has('.queue-panel')).toBe(false)
 
+  // The two athletes see the order to stop contact training and confirm it.
   for (const [athlete, stop] of [
     [ARTYOM, 'К врачу'],
     [NIKITA, 'Сегодня лёжа'],
@@ -58,22 +64,23 @@ it('brings each pain to a coach and each stop to its athlete before the next tra
     await app.pickUpPhoneOf(athlete, '2026-03-12T09:00:00')
     await app.wait(5000)
     expect(app.text('.screen-head + [data-standing-stop]')).toContain(stop)
-    await confirm(app)
+    await confirmNewestResponse(app)
   }
 
+  // On the third day, nothing is left to do.
   for (const athlete of [ARTYOM, NIKITA, RUSLAN] as const) {
     await app.pickUpPhoneOf(athlete, '2026-03-13T07:00:00')
     await app.wait(5000)
     expect(app.has('[data-standing-stop]')).toBe(false)
   }
-  for (const coach of [HEAD, ASSISTANT] as const) {
+  for (const coach of [HEAD_COACH, ASSISTANT] as const) {
     await app.pickUpPhoneOf(coach)
     await app.wait(15_000)
     expect(app.text('.day-control')).not.toContain('о боли')
   }
 })
 
-/** The athlete's first session of today; with a place that hurts, the training was stopped. */
+/** Reports the athlete's first session of today. With `bodyArea`, reports pain that stopped the training. */
 async function report(app: TestApp, completion: string, bodyArea?: string): Promise<void> {
   await app.press('[data-screen=results]')
   await app.press(`${CARD} > summary`)
@@ -89,7 +96,7 @@ async function report(app: TestApp, completion: string, bodyArea?: string): Prom
   expect(app.text('[data-status-message]')).toMatch(/^Сохранено/)
 }
 
-async function answer(
+async function respond(
   app: TestApp,
   athleteId: string,
   decision: string,
@@ -106,8 +113,8 @@ async function answer(
   expect(app.text('[data-status-message]')).toMatch(/^Сохранено/)
 }
 
-/** The newest answer of a coach. */
-async function confirm(app: TestApp): Promise<void> {
+/** Confirms the newest response of a coach as the athlete. */
+async function confirmNewestResponse(app: TestApp): Promise<void> {
   await app.press('[data-screen=messages]')
   await app.press('[data-ack-coach-response]')
 }

@@ -15,18 +15,18 @@ import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
-const ANSWER = '[data-coach-inbox-response-form]'
-const COMMENT = '[data-coach-diary-form]'
-const CORRECTION = '[data-coach-execution-correction-form]'
+const RESPONSE_FORM = '[data-coach-inbox-response-form]'
+const COMMENT_FORM = '[data-coach-diary-form]'
+const CORRECTION_FORM = '[data-coach-execution-correction-form]'
 const TODAY = '2026-03-11'
 const SAVE = '[data-execution-save-session]'
-const MORNING = { ...GOOD_MORNING, painLevel: 8 }
+const PAINFUL_MORNING = { ...GOOD_MORNING, painLevel: 8 }
 
-it('asks before a check-in of the morning takes the place of the one from noon', async () => {
+it('asks before a queued readiness entry replaces a newer one from another device', async () => {
   const app = await startAthlete()
   await app.goOffline()
   await app.press('[data-screen=readiness]')
-  await checkIn(app)
+  await saveReadiness(app)
   await app.elsewhere('athlete', 'POST /readiness', { ...readPayload(app), painLevel: 0 })
 
   await app.goOnline()
@@ -37,12 +37,12 @@ it('asks before a check-in of the morning takes the place of the one from noon',
   expect(app.text('.queue-panel')).toMatch(/нужно внимание.*Боль 8.*Сейчас на сервере.*Боль 0/)
 })
 
-it('delivers a check-in whose answer was lost, and the correction of it, without a question', async () => {
+it('sends the correction of a readiness entry without asking, even if the first response was lost', async () => {
   const app = await startAthlete()
   await app.press('[data-screen=readiness]')
   app.server.lose('POST /readiness')
   app.server.refuse('POST /readiness', 503)
-  await checkIn(app)
+  await saveReadiness(app)
   await app.goOffline()
   await app.press('[data-readiness-form] [data-queue-open]')
   await app.fill('[data-readiness-form] [name=painLevel]', '3')
@@ -53,19 +53,19 @@ it('delivers a check-in whose answer was lost, and the correction of it, without
   expect(app.stored(QUEUE)).toEqual([])
 })
 
-it('asks a coach before his older answer hides the newer one', async () => {
+it('asks the coach before a queued response replaces a newer one from another device', async () => {
   const app = await startApp({ as: 'coach', now: '2026-03-11T20:30:00' })
   await app.press('[data-coach-priority-athlete=athlete-ilya] [data-coach-priority-open]')
   await app.goOffline()
-  await app.fill(`${ANSWER} [name=notes]`, 'Продолжай')
-  await app.press(`${ANSWER} [value=no_change]`)
-  await app.press(`${ANSWER} .primary-action`)
-  const [waiting] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
-  const { athleteId, assignedBlockIds, entryDate } = waiting?.body ?? {}
-  const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(String(waiting?.body['notes'])) ?? {}
+  await app.fill(`${RESPONSE_FORM} [name=notes]`, 'Продолжай')
+  await app.press(`${RESPONSE_FORM} [value=no_change]`)
+  await app.press(`${RESPONSE_FORM} .primary-action`)
+  const [pendingWrite] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  const { athleteId, assignedBlockIds, entryDate } = pendingWrite?.body ?? {}
+  const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(String(pendingWrite?.body['notes'])) ?? {}
   const stop = { sourceExecutionResultId, decision: 'stop_contact_work', message: 'Покажись врачу' }
   const notes = serializeCoachDiaryResponse(stop)
-  await app.elsewhere('coach', 'POST /coach/diary', { ...waiting?.body, notes })
+  await app.elsewhere('coach', 'POST /coach/diary', { ...pendingWrite?.body, notes })
 
   await app.goOnline()
   const answer = await app.elsewhere(
@@ -79,28 +79,28 @@ it('asks a coach before his older answer hides the newer one', async () => {
   expect(app.text('.queue-entry')).toMatch(/Продолжай.*Сейчас на сервере.*Остановить контактную работу/)
 
   await app.press('[data-queue-open]')
-  expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('Продолжай')
-  await app.press(`${ANSWER} .primary-action`)
+  expect(app.find<HTMLTextAreaElement>(`${RESPONSE_FORM} [name=notes]`).value).toBe('Продолжай')
+  await app.press(`${RESPONSE_FORM} .primary-action`)
   expect(app.stored(QUEUE)).toEqual([])
 })
 
-it('says that a check-in has come from another device while one was typed', async () => {
+it('says that another device has saved a newer readiness entry than the one that is being typed', async () => {
   const app = await startAthlete()
   await app.press('[data-screen=readiness]')
   await app.fill('[data-readiness-form] [name=painLevel]', '4')
   const context = { observedAt: null, trainingRelation: 'unknown' }
-  const morning = { ...MORNING, observationContext: context }
+  const morning = { ...PAINFUL_MORNING, observationContext: context }
   await app.elsewhere('athlete', 'POST /readiness', { entryDate: TODAY, ...morning })
   await app.press('[data-refresh]')
   expect(app.text('[data-readiness-form]')).toContain('появилась более новая запись этого дня')
   expect(app.find<HTMLSelectElement>('[data-readiness-form] [name=painLevel]').value).toBe('4')
 
-  await checkIn(app)
+  await saveReadiness(app)
   await app.fill('[data-readiness-date]', TODAY)
   expect(app.text('[data-readiness-form]')).not.toContain('более новая запись')
 })
 
-it('shows a newer report from another device above the draft of an older one', async () => {
+it('shows a newer report from another device, and warns before the older draft replaces it', async () => {
   const app = await startAthlete()
   await openCard(app)
   await app.press('[data-diary-completion="completed"]')
@@ -127,7 +127,7 @@ it('shows a newer report from another device above the draft of an older one', a
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
 })
 
-it('does not take a report for a newer one whose answer came after the page had gone', async () => {
+it('does not call the athlete’s own report a newer one if the app was closed before the response', async () => {
   const app = await startAthlete()
   await openCard(app)
   await app.press('[data-diary-completion="completed"]')
@@ -142,17 +142,17 @@ it('does not take a report for a newer one whose answer came after the page had 
 
 it.each([
   [
-    'sends a stop',
+    'sends an order to stop contact training',
     '[data-coach-priority-athlete=athlete-ilya] [data-coach-priority-open]',
-    ANSWER,
+    RESPONSE_FORM,
     ['[value=stop_contact_work]'],
     2,
     '',
   ],
-  ['leaves a comment in its form', '[data-screen=results]', COMMENT, [], 1, 'Сегодня без ковра'],
+  ['keeps a comment in its form', '[data-screen=results]', COMMENT_FORM, [], 1, 'Сегодня без ковра'],
 ] as const)(
-  '%s at the next start, when the page has gone on the way',
-  async (_, opening, form, choices, sentCount, left) => {
+  '%s at the next start if the app was closed during the request',
+  async (_, opening, form, choices, sentCount, remainingText) => {
     const app = await startApp({ as: 'coach', now: '2026-03-11T20:30:00' })
     await app.press(opening)
     await app.fill(`${form} [name=notes]`, 'Сегодня без ковра')
@@ -163,11 +163,11 @@ it.each([
     await app.open()
     expect(app.server.seen('POST /coach/diary')).toHaveLength(sentCount)
     await app.press('[data-screen=results]')
-    expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe(left)
+    expect(app.find<HTMLTextAreaElement>(`${COMMENT_FORM} [name=notes]`).value).toBe(remainingText)
   },
 )
 
-it('does not correct a report that the athlete has put right meanwhile', async () => {
+it('asks the coach to check a correction if the athlete has changed the report in the meantime', async () => {
   const app = await startApp({ as: 'coach' })
   const { assignedPlans } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
   const plan = assignedPlans?.find(({ id }) => id === `plan-artyom-${TODAY}`)
@@ -182,18 +182,19 @@ it('does not correct a report that the athlete has put right meanwhile', async (
   await app.press('[data-screen=results]')
   await app.fill('[data-athlete-select]', plan?.athleteId ?? '')
   await app.fill('[data-execution-date-filter]', TODAY)
-  const reps = `${CORRECTION} [name^=correctionExerciseReps]`
+  const reps = `${CORRECTION_FORM} [name^=correctionExerciseReps]`
   await app.fill(reps, '6')
-  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+  await app.fill(`${CORRECTION_FORM} [name=correctionReason]`, 'Уточнено вместе')
   await app.wait(1000)
   await report(60, 3)
 
-  await app.press(`${CORRECTION} .primary-action`)
+  await app.press(`${CORRECTION_FORM} .primary-action`)
   expect(app.text('[data-status-error]')).toContain('появился более новый отчёт спортсмена')
   expect(app.find<HTMLInputElement>(reps).value).toBe('6')
-  await app.press(`${CORRECTION} .primary-action`)
-  const figures = (await readReports(app))[0]?.exerciseResults?.map(row => [row.weightKg, row.repsCompleted])
-  expect(figures?.slice(0, 2)).toEqual([
+  await app.press(`${CORRECTION_FORM} .primary-action`)
+  const values = (await fetchReports(app))[0]?.exerciseResults?.map(row => [row.weightKg, row.repsCompleted])
+  // The coach has changed the repetitions of the first exercise. All other values are from the newer report.
+  expect(values?.slice(0, 2)).toEqual([
     [60, 6],
     [60, 3],
   ])
@@ -206,8 +207,8 @@ async function startAthlete(): Promise<TestApp> {
   return app
 }
 
-async function checkIn(app: TestApp): Promise<void> {
-  for (const [name, value] of Object.entries(MORNING)) {
+async function saveReadiness(app: TestApp): Promise<void> {
+  for (const [name, value] of Object.entries(PAINFUL_MORNING)) {
     await app.fill(`[data-readiness-form] [name=${name}]`, String(value))
   }
   await app.press('[data-readiness-form] .primary-action')
@@ -217,7 +218,7 @@ function readPayload(app: TestApp): PendingSyncAction['body'] {
   return app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body ?? {}
 }
 
-it('asks before a report takes the place of a newer one, once for the whole session', async () => {
+it('asks only once for the whole session before a queued report replaces a newer one', async () => {
   const app = await startAthlete()
   await openCard(app)
   await app.goOffline()
@@ -229,7 +230,7 @@ it('asks before a report takes the place of a newer one, once for the whole sess
 
   await app.goOnline()
   expect(app.server.seen('POST /execution')).toEqual([])
-  expect(await readNotes(app)).toEqual([notes])
+  expect(await fetchNotes(app)).toEqual([notes])
   expect(document.querySelectorAll('.queue-entry')).toHaveLength(1)
   expect(app.text('.queue-entry')).toMatch(/Дневник: По плану.*Сейчас на сервере.*Колено болит/)
 
@@ -237,7 +238,7 @@ it('asks before a report takes the place of a newer one, once for the whole sess
   expect(app.has('[data-diary-completion="completed"][aria-pressed="true"]')).toBe(true)
   await app.press(SAVE)
   expect(app.stored(QUEUE)).toEqual([])
-  expect(await readNotes(app)).toHaveLength(reports.length)
+  expect(await fetchNotes(app)).toHaveLength(reports.length)
 })
 
 it('sends a newer report without a question if an older one is queued too and a response was lost', async () => {
@@ -255,7 +256,7 @@ it('sends a newer report without a question if an older one is queued too and a 
   await app.goOffline()
   await app.press('[data-diary-completion="partial"]')
   await app.press(SAVE)
-  // Its request fails only now, so the older report is queued although a newer one is there.
+  // The request of the older report fails only now, so that this report joins the newer one in the queue.
   olderReport.release()
   await app.settled()
   expect(app.stored(QUEUE)).toHaveLength(6)
@@ -264,11 +265,11 @@ it('sends a newer report without a question if an older one is queued too and a 
   await app.goOnline()
   await app.wait(60_000)
   expect(app.stored(QUEUE)).toEqual([])
-  const completions = (await readNotes(app)).map(notes => parseAthleteSessionDiary(notes)?.completion)
+  const completions = (await fetchNotes(app)).map(notes => parseAthleteSessionDiary(notes)?.completion)
   expect(completions).toEqual(['partial', 'partial', 'partial'])
 })
 
-it('leaves a coach’s correction in place of a report that comes again', async () => {
+it('asks before a queued report replaces the correction of a coach', async () => {
   const app = await startAthlete()
   await openCard(app)
   await app.press('[data-diary-completion="completed"]')
@@ -278,17 +279,17 @@ it('leaves a coach’s correction in place of a report that comes again', async 
   await app.fill('[data-execution-session-notes]', 'Ещё кое-что')
   await app.press(SAVE)
   await app.wait(1000)
-  const [report] = await readReports(app)
-  const figures = { setsCompleted: 1, repsCompleted: null, weightKg: null, durationMinutes: null, rpe: null }
-  const rows = (report?.exerciseResults ?? []).map(row => ({ ...row, ...figures }))
+  const [report] = await fetchReports(app)
+  const values = { setsCompleted: 1, repsCompleted: null, weightKg: null, durationMinutes: null, rpe: null }
+  const rows = (report?.exerciseResults ?? []).map(row => ({ ...row, ...values }))
   await app.elsewhere('coach', `PATCH /coach/athletes/${report?.athleteId}/execution/${report?.id}`, {
     ...report,
-    ...figures,
+    ...values,
     correctionReason: 'Было меньше',
     exercises: rows,
   })
   await app.goOnline()
-  expect((await readReports(app))[0]).toMatchObject({ latestCorrection: {}, notes: report?.notes })
+  expect((await fetchReports(app))[0]).toMatchObject({ latestCorrection: {}, notes: report?.notes })
   expect(app.text('.queue-entry')).toMatch(/Ещё кое-что.*Исправил тренер/)
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-queue-discard]')
@@ -301,12 +302,12 @@ async function openCard(app: TestApp): Promise<void> {
   await app.press('[data-execution-session-key] > summary')
 }
 
-/** Today's reports of the card's session. */
-async function readReports(app: TestApp): Promise<ExecutionResult[]> {
+/** Returns today's reports from the server, one for each block. */
+async function fetchReports(app: TestApp): Promise<ExecutionResult[]> {
   const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${TODAY}`)
   return (answer as { results: ExecutionResult[] }).results
 }
 
-async function readNotes(app: TestApp): Promise<string[]> {
-  return (await readReports(app)).map(({ notes }) => notes)
+async function fetchNotes(app: TestApp): Promise<string[]> {
+  return (await fetchReports(app)).map(({ notes }) => notes)
 }

@@ -7,12 +7,12 @@ const SEARCH = 'GET https://geocoding-api.open-meteo.com/v1/search'
 const KEY_FIELD = '[data-direct-watch-auth-key]'
 const CITY_FIELD = '[data-direct-watch-weather-city]'
 
-// Android tells in the console where it has looked for data.
+// Hides the log of the health data sync.
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
 })
 
-/** An athlete looks at the settings of the watch. */
+/** Opens the athlete's settings of the watch. */
 async function openSetup(options: StartOptions = {}) {
   const app = await startApp({
     as: 'athlete',
@@ -27,13 +27,25 @@ async function openSetup(options: StartOptions = {}) {
   return { app, directWatch, readConfig: () => app.stored<DirectWatchConfig>(CONFIG) }
 }
 
+/** Fills in and submits one form. Returns the message or the error that the app shows. */
 async function save(app: TestApp, field: string, text: string): Promise<string> {
   await app.fill(field, text)
   await app.press(`form:has(${field}) button`)
   return app.text('.status-error') || app.text('.status-message')
 }
 
-it('finds the watch, and links it with its key', async () => {
+it('rejects an invalid key, and keeps it in the field', async () => {
+  const { app, directWatch } = await openSetup()
+  const { watch } = directWatch
+  const key = watch.showNewKey()
+  await app.press('[data-direct-watch-scan]')
+  await app.press(`[data-direct-watch-select="${watch.id}"]`)
+  expect(await save(app, KEY_FIELD, 'ключ')).toBe('Введите ключ часов, чтобы включить прямую синхронизацию.')
+  expect(await save(app, KEY_FIELD, `0x${key}`)).toBe('Ключ часов должен быть 32 hex-символа.')
+  expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe(`0x${key}`)
+})
+
+it('links a watch with its key, and stores the key only in the secure storage', async () => {
   const { app, directWatch, readConfig } = await openSetup()
   const { watch } = directWatch
   const key = watch.showNewKey()
@@ -44,9 +56,6 @@ it('finds the watch, and links it with its key', async () => {
   await app.press(`[data-direct-watch-select="${watch.id}"]`)
   expect(app.text('.status-message')).toBe(`${watch.name} выбраны для прямой синхронизации.`)
 
-  expect(await save(app, KEY_FIELD, 'ключ')).toBe('Введите ключ часов, чтобы включить прямую синхронизацию.')
-  expect(await save(app, KEY_FIELD, `0x${key}`)).toBe('Ключ часов должен быть 32 hex-символа.')
-  expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe(`0x${key}`)
   const pasted = (key.match(/../g) ?? []).join(':').toUpperCase()
   expect(await save(app, KEY_FIELD, pasted)).toBe('Ключ часов сохранён только на этом телефоне.')
   expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe('')
@@ -59,7 +68,7 @@ it('finds the watch, and links it with its key', async () => {
   expect(await app.phone?.secureStorage.get({ key: 'direct-watch-auth-key' })).toEqual({ value: key })
 })
 
-it('says since when it reads a watch from another wrist, and asks whoever has said so by mistake again', async () => {
+it('shows since when it reads a watch that others have worn before, and lets the athlete change the answer', async () => {
   const { app, directWatch, readConfig } = await openSetup()
   const key = directWatch.watch.showNewKey()
   await app.press('[data-direct-watch-scan]')
@@ -78,12 +87,12 @@ it('says since when it reads a watch from another wrist, and asks whoever has sa
   expect(app.has('[data-direct-watch-worn-again]')).toBe(false)
 })
 
-it('shows when the day was read from another application while no watch is linked', async () => {
+it('shows the time of the last health data sync if no watch is linked', async () => {
   const { app } = await openSetup()
   expect(app.text('.watch-facts')).toBe('Последняя синхронизация 11 мар., 08:00')
 })
 
-it('says what keeps it from finding the watch, and locks nothing but another search', async () => {
+it('explains why no watch was found, and disables only the search button during a search', async () => {
   const { app, directWatch } = await openSetup()
   const search = async () => {
     await app.press('[data-direct-watch-scan]')
@@ -102,20 +111,20 @@ it('says what keeps it from finding the watch, and locks nothing but another sea
   expect(app.text('.status-error')).toContain('Часы не ответили вовремя.')
 })
 
-it('forgets with another watch what was known of the former', async () => {
-  const known = {
+it('deletes the last error of the old watch when another one is selected, but keeps the city', async () => {
+  const oldConfig = {
     deviceId: 'AA:01',
     deviceName: 'Старые часы',
     lastServiceError: 'Auth',
     weatherCity: 'Минск',
   }
-  const { app, directWatch, readConfig } = await openSetup({ stored: { [CONFIG]: known } })
+  const { app, directWatch, readConfig } = await openSetup({ stored: { [CONFIG]: oldConfig } })
   await app.press('[data-direct-watch-scan]')
   await app.press(`[data-direct-watch-select="${directWatch.watch.id}"]`)
   expect(readConfig()).toMatchObject({ lastServiceError: null, weatherCity: 'Минск' })
 })
 
-it('shows the weather of the city that was typed', async () => {
+it('saves the location of a city for the weather, and keeps the typed text if no city was found', async () => {
   const { app, readConfig } = await openSetup()
   app.server.answer(SEARCH, { results: [{ name: 'Алматы', latitude: 43.25, longitude: 76.95 }] })
   expect(await save(app, CITY_FIELD, 'алматы')).toBe('Город погоды сохранён: Алматы.')

@@ -5,7 +5,7 @@ import { startApp } from './harness'
 const EVENING = '2026-03-11T21:00:00'
 const OPEN = '[data-watch-workout-open]'
 const NOTE = '.watch-workout-data-note'
-const POINTS = 'GET /device-health/workouts'
+const WORKOUTS = 'GET /device-health/workouts'
 
 async function openWatch() {
   const app = await startApp({ as: 'artyom@kaldrin.example', now: EVENING })
@@ -13,7 +13,7 @@ async function openWatch() {
   return app
 }
 
-it('leads back from a workout to the history as it was, and from there to the day', async () => {
+it('returns from a workout to the selected period of the history, and from there to the day', async () => {
   const app = await openWatch()
   await app.press('[data-watch-workouts-open]')
   await app.press('[data-watch-workouts-period=week]')
@@ -29,14 +29,14 @@ it('leads back from a workout to the history as it was, and from there to the da
   expect(app.text('.watch-detail-period-tabs .is-active')).toBe('Неделя')
 })
 
-it('offers the points of a workout again when they have not come, and says when they are on their way', async () => {
+it('offers to load the samples of a workout again after an error, and shows the progress', async () => {
   const app = await openWatch()
   await app.press('[data-watch-workouts-open]')
-  app.server.refuse(POINTS, 500)
+  app.server.refuse(WORKOUTS, 500)
   await app.press(OPEN)
   expect(app.text(NOTE)).toContain('Точки тренировки не загрузились.')
 
-  const held = app.server.hold(POINTS)
+  const held = app.server.hold(WORKOUTS)
   await app.press('[data-device-workout-reload]')
   expect(app.text(NOTE)).toContain('Загружаю точки тренировки')
   expect(app.text()).not.toContain('Графики пока недоступны')
@@ -47,14 +47,15 @@ it('offers the points of a workout again when they have not come, and says when 
   expect(app.text('.is-approved-detail')).toContain('ТОЧКИ ТРЕНИРОВКИ')
 })
 
-it('fetches the points that an open workout has got since', async () => {
+it('loads the new samples of an open workout at a refresh', async () => {
   const app = await openWatch()
   await app.press('[data-watch-workouts-open]')
   const answer = await app.elsewhere('athlete', 'GET /device-health/workouts')
   const { workouts } = answer as { workouts: DeviceWorkout[] }
-  const ofOpen = workouts.find(({ id }) => id === app.find(OPEN).dataset['watchWorkoutOpen'])
-  const samples = ofOpen?.samples?.slice(1) ?? []
-  app.server.answer(POINTS, { workouts: [{ ...ofOpen, samples, sampleCount: samples.length }] })
+  const openedWorkout = workouts.find(({ id }) => id === app.find(OPEN).dataset['watchWorkoutOpen'])
+  // At first, the server has one sample less.
+  const samples = openedWorkout?.samples?.slice(1) ?? []
+  app.server.answer(WORKOUTS, { workouts: [{ ...openedWorkout, samples, sampleCount: samples.length }] })
   await app.press(OPEN)
   expect(app.has(NOTE)).toBe(false)
 

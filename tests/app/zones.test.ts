@@ -13,25 +13,25 @@ const HOUR = 3_600_000
 const CARD = '[data-execution-session-key]'
 const ADAPTATION = '[data-mobile-adapted-plan]'
 const YESTERDAY = '[data-coach-day-shift="-1"]'
-const ANSWER = '[data-coach-inbox-response-form]'
+const RESPONSE_FORM = '[data-coach-inbox-response-form]'
 const TIRED = { ...GOOD_MORNING, sleepHours: 6, generalFeeling: 3, fatigueLevel: 4 }
 
 afterEach(() => void vi.unstubAllEnvs())
 
-/** An athlete whose phone shows the given time, far from the server. */
+/** Starts the app of an athlete in the given time zone. The server is in Moscow. */
 function startIn(zone: string, now: string, adaptsEveryDay = false): Promise<TestApp> {
   vi.stubEnv('TZ', zone)
   return startApp({ as: 'athlete', now, serverZone: MOSCOW, adaptsEveryDay })
 }
 
-describe('in New York, once it is midnight for the server', () => {
+describe('in New York, if it is already tomorrow in Moscow', () => {
   it.each([
-    ['tells', true],
-    ['does not tell', false],
+    ['supports', true],
+    ['rejects', false],
   ])(
-    'leaves the day its training, reduced load and report, where the server %s how it was adapted',
-    async (_, tells) => {
-      const app = await startIn('America/New_York', '2026-03-11T15:58:00', tells)
+    'keeps the adapted plan and the report of today if the server %s requests for the adapted plan of a date',
+    async (_, adaptsEveryDay) => {
+      const app = await startIn('America/New_York', '2026-03-11T15:58:00', adaptsEveryDay)
       await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
       await app.press('[data-refresh]')
       await app.press('[data-screen=results]')
@@ -48,7 +48,7 @@ describe('in New York, once it is midnight for the server', () => {
       expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
     },
   )
-  it('takes off what the coach has taken off', async () => {
+  it('moves a plan to the archive after the coach has removed it', async () => {
     const app = await startIn('America/New_York', '2026-03-11T17:30:00')
     await app.press('[data-screen=results]')
     expect(app.text(CARD)).not.toContain('Архив')
@@ -58,7 +58,7 @@ describe('in New York, once it is midnight for the server', () => {
   })
 })
 
-it('brings the injury of an evening in New York to its coach in Moscow, and the answer back', async () => {
+it('shows an injury from New York to the coach in Moscow, and the response to the athlete in local time', async () => {
   const app = await startIn('America/New_York', '2026-03-11T12:00:00')
   vi.setSystemTime(new Date('2026-03-11T19:00:00'))
   await app.press('[data-screen=results]')
@@ -75,49 +75,49 @@ it('brings the injury of an evening in New York to its coach in Moscow, and the 
   await app.press('[data-screen=inbox]')
   await app.press(YESTERDAY)
   await app.press('[data-coach-inbox-signal]')
-  await app.press(`${ANSWER} [value=stop_contact_work]`)
-  await app.fill(`${ANSWER} [name=notes]`, 'Покажись врачу')
-  await app.press(`${ANSWER} .primary-action`)
+  await app.press(`${RESPONSE_FORM} [value=stop_contact_work]`)
+  await app.fill(`${RESPONSE_FORM} [name=notes]`, 'Покажись врачу')
+  await app.press(`${RESPONSE_FORM} .primary-action`)
 
   await signInAs(app, 'artyom', 'America/New_York', '2026-03-12T07:00:00')
   expect(app.text('main')).toMatch(/Покажись врачу.* 12 мар\., 01:00/)
 })
 
-it('leaves a coach in New York the report that waits for an answer', async () => {
+it('keeps a report that needs a response for a coach in New York when it is midnight in Moscow', async () => {
   vi.stubEnv('TZ', 'America/New_York')
   const app = await startApp({ as: 'coach', now: '2026-03-11T16:00:00', serverZone: MOSCOW })
-  const waiting = 'Спортсмен сообщил о боли'
-  expect(app.text('main')).toContain(waiting)
+  const painMessage = 'Спортсмен сообщил о боли'
+  expect(app.text('main')).toContain(painMessage)
   vi.setSystemTime(new Date('2026-03-11T18:00:00'))
   await app.press('[data-refresh]')
-  expect(app.text('main')).toContain(waiting)
+  expect(app.text('main')).toContain(painMessage)
   await app.press('[data-screen=inbox]')
   expect(app.text('[data-coach-inbox-signal]')).toContain('Нужен ответ')
 })
 
 it.each([
-  ['reduces', 'tells', true],
-  ['leaves', 'does not tell', false],
+  ['shows', 'supports', true],
+  ['does not show', 'rejects', false],
 ])(
-  '%s the load of an early morning in Vladivostok where the server, which still has yesterday, %s more',
-  async (_, __, tells) => {
-    const app = await startIn('Asia/Vladivostok', '2026-03-11T06:20:00', tells)
+  '%s the adapted plan in Vladivostok, if it is still yesterday in Moscow and the server %s requests for a date',
+  async (_, __, adaptsEveryDay) => {
+    const app = await startIn('Asia/Vladivostok', '2026-03-11T06:20:00', adaptsEveryDay)
     await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
     await app.press('[data-refresh]')
     await app.press('[data-screen=results]')
-    expect(app.has(ADAPTATION)).toBe(tells)
+    expect(app.has(ADAPTATION)).toBe(adaptsEveryDay)
     expect(app.text(CARD)).toContain('Не заполнено')
     expect(app.text('[data-connection-primary]')).not.toContain('Не все')
   },
 )
 
 describe.each([
-  ['ios', 'the server knows on which day a training stands'],
-  ['ios', 'the server files it as it is written'],
-  ['android', 'the server knows on which day a training stands'],
-  ['android', 'the server files it as it is written'],
-] as const)('after a flight from Moscow to Vladivostok, on %s, when %s', (platform, server) => {
-  /** An athlete without a watch so far, after the last training of the day. */
+  ['ios', 'the server keeps a workout on its first date'],
+  ['ios', 'the server moves a workout to its latest date'],
+  ['android', 'the server keeps a workout on its first date'],
+  ['android', 'the server moves a workout to its latest date'],
+] as const)('after a flight from Moscow to Vladivostok on %s, if %s', (platform, server) => {
+  /** Syncs the health data of an athlete in Moscow in the evening, after the last session of the day. */
   async function startInMoscow(isOffline = false): Promise<TestApp> {
     vi.spyOn(console, 'info').mockReturnValue()
     vi.stubEnv('TZ', MOSCOW)
@@ -127,8 +127,8 @@ describe.each([
       healthConsent: 'granted',
       now: '2026-03-11T21:00:00',
     })
-    keepTrainings(app)
-    if (server === 'the server files it as it is written') {
+    useDatesOfPhone(app)
+    if (server === 'the server moves a workout to its latest date') {
       Object.assign(app.server, { server: fileAsWritten(Reflect.get(app.server, 'server')) })
     }
     await app.press('[data-screen=results]')
@@ -145,8 +145,8 @@ describe.each([
     await app.press(SYNC)
   }
 
-  /** How many trainings each day counts, and has. */
-  const countTrainings = (app: TestApp) => {
+  /** Returns for each date how many workouts its summary counts, and how many are stored. */
+  const countWorkouts = (app: TestApp) => {
     const data = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')
     return data?.deviceHealthSummaries.map(({ entryDate, workout }) => [
       entryDate,
@@ -154,47 +154,53 @@ describe.each([
       data.deviceWorkouts.filter(training => training.entryDate === entryDate).length,
     ])
   }
-  const OF_THEIR_DAYS = [
+  const WORKOUTS_BY_DATE = [
     ['2026-03-12', 0, 0],
     ['2026-03-11', 2, 2],
     ['2026-03-10', 1, 1],
   ]
 
-  it('leaves last evening’s training on its day, with what it has confirmed', async () => {
+  it('keeps the workout of the last evening on its date, and the blocks that it has completed', async () => {
     const app = await startInMoscow()
     await app.press(`${CARD} ~ ${CARD} > summary`)
-    await app.fill('[data-device-workout-link][aria-label*="Вся тренировка"]', await findEvening(app))
+    await app.fill(
+      '[data-device-workout-link][aria-label*="Вся тренировка"]',
+      await fetchEveningWorkoutId(app),
+    )
     expect(app.text('main')).toContain('4/9 отмечено')
 
     await land(app)
     expect(app.text('main')).toContain('тренировки с часов ещё не загружены')
     await app.fill('[data-athlete-execution-date]', '2026-03-11')
     expect(app.text('main')).toContain('4/9 отмечено')
-    // The page is still the one that was opened in Moscow, where it was 17:30.
+    // The app was not restarted since Moscow, but shows the time zone of Vladivostok: 00:30 instead of 17:30.
     expect(app.text('main')).toMatch(/00:30-01:55/)
     expect(app.text('main')).not.toMatch(/17:30/)
-    expect(countTrainings(app)).toEqual(OF_THEIR_DAYS)
+    expect(countWorkouts(app)).toEqual(WORKOUTS_BY_DATE)
   })
 
-  it('does so when both readings have waited for a network', async () => {
+  it('keeps all workouts on their dates if both syncs were queued', async () => {
     const app = await startInMoscow(true)
     await land(app)
     await app.goOnline()
     await app.press('[data-refresh]')
-    expect(countTrainings(app)).toEqual(OF_THEIR_DAYS)
+    expect(countWorkouts(app)).toEqual(WORKOUTS_BY_DATE)
   })
 })
 
-/** A health store keeps moments: of which day they are depends on where the phone is. */
-function keepTrainings({ phone }: TestApp): void {
+/**
+ * Makes the simulated health store assign its workouts to the dates of the phone's current time zone, like a
+ * real one.
+ */
+function useDatesOfPhone({ phone }: TestApp): void {
   const store = phone?.platform === 'ios' ? phone.appleHealth : phone?.healthConnect
   if (!store) throw new Error('This needs a phone')
   const deliver: (date: string) => RecordedDay = Reflect.get(store, 'deliverDay').bind(store)
-  const trainings = ['2026-03-10', '2026-03-11'].flatMap(date => deliver(date).workouts)
+  const workouts = ['2026-03-10', '2026-03-11'].flatMap(date => deliver(date).workouts)
   const deliverDay = (date: string): RecordedDay => {
     const { start = 0, end = 0 } = getLocalDayBounds(date) ?? {}
     const isOfDay = (moment: number) => start <= moment && moment < end
-    return { ...deliver(date), workouts: trainings.filter(({ startTime }) => isOfDay(Date.parse(startTime))) }
+    return { ...deliver(date), workouts: workouts.filter(({ startTime }) => isOfDay(Date.parse(startTime))) }
   }
   Object.assign(store, { deliverDay })
 }
@@ -204,12 +210,12 @@ async function listWorkouts(app: TestApp): Promise<DeviceWorkout[]> {
   return (answer as { workouts: DeviceWorkout[] }).workouts
 }
 
-async function findEvening(app: TestApp): Promise<string> {
+async function fetchEveningWorkoutId(app: TestApp): Promise<string> {
   const evening = (await listWorkouts(app)).find(({ startTime }) => startTime.startsWith('2026-03-11T14'))
   return evening?.id ?? ''
 }
 
-/** The phone goes to somebody else, who lives elsewhere. */
+/** Signs in another user on this phone, in another time zone and at another time. */
 async function signInAs(app: TestApp, login: string, zone: string, now: string): Promise<void> {
   await app.press('[data-logout]')
   await app.close()
