@@ -30,7 +30,7 @@ it('saves a week only once if the response was lost and the coach saves it again
   expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual(Array(2).fill('1 блюдо · Черновик'))
 })
 
-it('asks only about the day that the coach has changed after a save whose response was lost', async () => {
+it('asks only about the changed day if the coach edits the week after a save whose response was lost', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await planDay(app, SUNDAY, 'Рис')
@@ -83,7 +83,7 @@ it('lets the coach discard the changes of a day that another coach has sent to t
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
 })
 
-it('can move the changes of a day that another coach has sent to the day screen, and save the other days', async () => {
+it('moves the changes of a day to the day screen if another coach has sent its menu, and saves the week', async () => {
   const app = await startWeek()
   await openDay(app, FRIDAY)
   await app.fill(NAME, 'Плов')
