@@ -70,6 +70,7 @@ it('explains in Russian that the password is wrong or the session has expired', 
     message: 'Неверный логин или пароль.',
     statusCode: 401,
   })
+
   const { client } = await signIn('coach')
   await client.logout()
   await expect(client.me()).rejects.toMatchObject({

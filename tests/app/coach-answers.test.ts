@@ -65,6 +65,7 @@ it('disables the button of a comment while it is being sent', async () => {
   await app.fill(`${COMMENT} [name=notes]`, 'Размяться дольше')
   await app.press(`${COMMENT} .primary-action`)
   expect(app.find<HTMLButtonElement>(`${COMMENT} .primary-action`).disabled).toBe(true)
+
   answer.release()
   await app.settled()
   expect(app.find<HTMLButtonElement>(`${COMMENT} .primary-action`).disabled).toBe(false)
@@ -97,6 +98,7 @@ it('keeps a new comment that the coach types while the previous one is being sen
   await app.fill(`${COMMENT} [name=notes]`, 'Завтра легче')
   answer.release()
   await app.settled()
+
   expect(app.text('[data-status-message]')).toBe('Сохранено на сервере')
   expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Завтра легче')
 })
@@ -111,6 +113,7 @@ it('clears the field after the comment was saved, even if it has the focus', asy
   field.focus()
   answer.release()
   await app.settled()
+
   expect(field.isConnected).toBe(true)
   expect(field.value).toBe('')
   expect(app.has(`${COMMENT} [data-form-draft-status]:not([hidden])`)).toBe(false)
@@ -126,6 +129,7 @@ it('stores an unsaved comment when the app is closed if the storage was full whi
   await app.close()
   await app.open()
   await app.press('[data-screen=results]')
+
   expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Хорошо')
 })
 
@@ -134,6 +138,7 @@ it('shows the old value, the new value and the reason of a correction', async ()
   await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
   await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
   await app.press(`${CORRECTION} .primary-action`)
+
   expect(app.text('[data-status-message]')).toBe(
     'Факт исправлен. Исходный план не изменён, запись добавлена в историю.',
   )
@@ -152,6 +157,7 @@ it.each([
     app.server.lose('PATCH /coach/athletes/*/execution/*')
     await app.press(`${CORRECTION} .primary-action`)
     expect(app.text('[data-status-error]')).not.toBe('')
+
     await app.wait(pause)
     await app.press(`${CORRECTION} .primary-action`)
     expect(app.text('[data-status-message]')).toMatch(/^Факт исправлен\./)
@@ -209,6 +215,7 @@ it('lets the coach correct a session to not completed, and back to completed', a
   // Two of six blocks are still completed: those of the other session, which has not been corrected.
   expect(getDaySummary()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 330 /)
   expect(app.text('main')).toContain('скоростно-силовая: Не выполнена · исправлено тренером')
+
   await correctAll(true)
   expect(getDaySummary()).toBe(reported)
 })
@@ -287,6 +294,7 @@ it('sends an order to stop contact training at once, even if the report has chan
   // The order must not wait for a request for the report.
   app.server.hold('GET /coach/athletes/*/execution')
   await app.press(`${ANSWER} .primary-action`)
+
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
 })
 
@@ -297,6 +305,7 @@ it('does not send a queued response if the athlete has reported new pain, but as
   await app.press(`${ANSWER} [value=no_change]`)
   await app.press(`${ANSWER} .primary-action`)
   expect(app.text('main')).toContain('Ожидает отправки')
+
   await report(NECK_PAIN)
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toEqual([])
@@ -317,6 +326,7 @@ it('sends a queued order to stop contact training even if report and responses a
   await app.elsewhere('coach', 'POST /coach/diary', { ...body, notes })
   await report({ ...NECK_PAIN, restriction: { ...NECK_PAIN.restriction, change: 'worsened' } })
   await app.goOnline()
+
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
   expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
 })
@@ -331,6 +341,7 @@ it('removes a queued coach response that the server has already stored without t
   const notes = String(body?.['notes']).replace(',"readRestriction":null', '')
   await app.elsewhere('coach', 'POST /coach/diary', { ...body, notes })
   await app.goOnline()
+
   expect(app.stored(QUEUE)).toEqual([])
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
@@ -347,6 +358,7 @@ it('shows an empty form for new pain if the earlier response was delivered while
   await app.press('[data-screen=inbox]')
   await app.wait(10_000)
   await app.press('[data-coach-inbox-athlete=athlete-artyom]')
+
   expect(app.text('main')).toMatch(/Что делать дальше.*Решение до нового отчёта.*Завтра на ковёр/)
   expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('')
   expect(app.has(`${ANSWER} :checked`)).toBe(false)

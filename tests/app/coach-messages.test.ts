@@ -52,6 +52,7 @@ it('shows an order to stop contact training at the top of the screens until the 
   expect(getFirstCard()).toMatch(/^Остановить контактную работу Утром к врачу .*Аксёнов · 11/)
   expect(app.text('main')).toContain('Без изменений. Завтра на ковёр')
   expect(app.text('main').split('Утром к врачу')).toHaveLength(2)
+
   await app.press('[data-screen=results]')
   expect(getFirstCard()).toContain('Утром к врачу')
 
@@ -84,6 +85,7 @@ it('leaves confirmed messages in their place until the athlete opens the screen 
   const before = listVisibleCards()
   expect(document.querySelectorAll(`${cards} .primary-action`).length).toBeGreaterThan(2)
   expect(app.find(cards).querySelector('[data-ack-coach-response]')).not.toBeNull()
+
   await app.press('[data-ack-coach-response]')
   await app.press(CONFIRM)
   expect(listVisibleCards()).toEqual(before)
@@ -125,6 +127,7 @@ it('shows "-" as the time of a message with an invalid timestamp', async () => {
   app.server.isConnected = false
   await app.open()
   await app.press('[data-screen=messages]')
+
   expect(app.text('[data-athlete-coach-message]')).toMatch(/Аксёнов · -|Исаев · -/)
 })
 

@@ -30,6 +30,7 @@ it('counts a report as answered as soon as the queued response was sent, without
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
   expect(app.text(ILYA)).not.toContain('Нужен ответ')
+
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Ждём ознакомления')
   for (const read of reads) read.release()
@@ -43,6 +44,7 @@ it('keeps a text that the coach types while a response is being sent, and sends 
   const answer = app.server.hold('POST /coach/diary')
   await app.press(`${FORM} .primary-action`)
   expect(app.text(`${FORM} .primary-action`)).toBe('Отправка...')
+
   await app.fill(`${FORM} [name=notes]`, 'Завтра к врачу')
   answer.release()
   await app.settled()
@@ -149,6 +151,7 @@ it('does not show the response to a report as being sent while a day review is c
   const review = app.server.hold(ASK_REVIEW)
   await app.press(REVIEW)
   expect(app.text(REVIEW)).toBe('Формируется...')
+
   await app.press('[data-screen=dashboard]')
   await app.press('[data-coach-day-shift="1"]')
   await app.press(`${ILYA} [data-coach-priority-open]`)
@@ -162,6 +165,7 @@ it('shows a new day review as up to date after a restart', async () => {
   await app.press(REVIEW)
   expect(app.text(REVIEW)).toBe('Формируется...')
   expect(app.find(REVIEW).matches(':disabled')).toBe(true)
+
   answer.release()
   await app.settled()
   expect(app.text('[data-status-message]')).toBe('Разбор дня сформирован. План и дневник не изменены.')

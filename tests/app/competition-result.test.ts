@@ -52,6 +52,7 @@ it.each([
   await app.fill(start, 'start-cup-alina')
   await save({ matchesCount: '4', weightAtWeighIn: '74.2', coachNotes: 'Лёгкий' }, isFirstOffline)
   expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
+
   await save({ finalPlace: '2', matchesCount: '0' }, isLastOffline)
   expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
   await app.goOnline()
@@ -71,6 +72,7 @@ it('selects the latest competition for a new result, from the evening of its wei
     return app.find<HTMLSelectElement>(`${FORM} [name=competitionPlanId]`).value
   }
   expect(await getSelectedStart()).toBe('start-spring-alina')
+
   await app.close()
   // The cup begins the next day.
   vi.setSystemTime(new Date('2026-03-22T19:00:00'))
@@ -88,6 +90,7 @@ it('keeps an unsaved result if the coach changes the tab or the athlete, or sign
   await app.press('[data-coach-open-day]')
   await openForm()
   expect(getNote()).toBe('Уступил в финале')
+
   await app.fill('[data-athlete-select]', 'athlete-vera')
   expect(getNote()).toBe('')
   await app.fill('[data-athlete-select]', athlete)
@@ -100,6 +103,7 @@ it('keeps an unsaved result if the coach changes the tab or the athlete, or sign
   await openForm()
   await app.fill('[data-athlete-select]', athlete)
   expect(getNote()).toBe('Уступил в финале')
+
   await app.press(SAVE)
   expect(app.server.seen(RESULTS)).toHaveLength(1)
   expect(getNote()).toBe('')
@@ -121,6 +125,7 @@ it('shows the fields of a queued result that the server has rejected', async () 
   await app.press(SAVE)
   app.server.refuse(RESULTS, 400)
   await app.goOnline()
+
   expect(app.text('.queue-panel')).toMatch(/Нужно исправить.*Вес на взвешивании, кг\s*74/)
 })
 

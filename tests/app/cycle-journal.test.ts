@@ -21,6 +21,7 @@ it('keeps the loaded journal and an unsaved entry while the athlete opens anothe
     '2026-03-02 — 2026-03-06 Bleeding duration: 5 days Start-to-start interval: 29 days ' +
       'Pain 0–10 (optional): 5 · Impact on training: Moderate Edit Delete',
   )
+
   await app.fill('[name=startDate]', '2026-03-09')
   await app.press('[data-screen=results]')
   expect(app.has(JOURNAL)).toBe(false)
@@ -36,10 +37,12 @@ it('never stores the journal on the phone, and removes it from the screen at the
   const answer = app.server.hold('GET /menstrual-journal')
   await app.press('[data-journal-load]')
   expect(app.text('[data-journal-load]')).toBe('Saving…')
+
   const confirm = vi.fn(() => true)
   vi.stubGlobal('confirm', confirm)
   await app.press('[data-logout]')
   expect(confirm).toHaveBeenCalledWith(expect.stringContaining('запись в журнале'))
+
   answer.release()
   await app.settled()
   expect(app.text()).not.toContain('bleeding')
@@ -97,6 +100,7 @@ it('restores the unsaved new entry after another entry was edited and saved', as
   await app.fill('[name=startDate]', '2026-03-09')
   await app.press('[data-journal-edit]')
   expect(app.find<HTMLInputElement>('[name=endDate]').value).toBe('2026-03-06')
+
   await app.fill('[data-journal-episode] [name=painLevel]', '')
   await app.press(SAVE)
   expect(app.text(`${JOURNAL} li`)).toContain('Pain 0–10 (optional): Not reported')
@@ -167,6 +171,7 @@ describe('if the athlete switches off the sharing without saving this change', (
     const app = await openSharedJournal()
     app.server.refuse(CONSENT, 503)
     await app.press(SAVE)
+
     expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save')
     expect(app.server.seen(EPISODE)).toEqual([])
     expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
@@ -181,6 +186,7 @@ describe('if the athlete switches off the sharing without saving this change', (
     await app.press('[data-logout]')
     answer.release()
     await app.settled()
+
     expect(app.server.seen(EPISODE)).toEqual([])
     expect(await countForCoach(app)).toBe(0)
   })
@@ -192,6 +198,7 @@ it('switches off the sharing together with the journal, and keeps the old entrie
   share?.click()
   enabled?.click()
   expect([share?.checked, share?.disabled]).toEqual([false, true])
+
   await app.press('[data-journal-consent] button')
   expect(app.server.seen('PUT /menstrual-journal/consent')[0]?.body).toEqual({
     enabled: false,
@@ -208,6 +215,7 @@ it('keeps the entries after an invalid response, and hides them if access is den
   await app.press('[data-journal-load]')
   expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save')
   expect(countEpisodes()).toBe(3)
+
   app.server.refuse('GET /menstrual-journal', 403)
   await app.press('[data-journal-load]')
   expect(countEpisodes()).toBe(0)

@@ -66,6 +66,7 @@ it.each<Role>(['athlete', 'coach', 'canteen'])(
         errors.push(`${path}: ${error}`)
       }
     }
+
     expect(errors).toEqual([])
   },
 )

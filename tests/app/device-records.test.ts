@@ -55,6 +55,7 @@ it('adds the heart rate of the watch to a linked workout that has only the calor
   await saveWrestlingWorkout(app, 'direct-watch', { samples, averageHeartRateBpm: 140 })
   await app.press('[data-refresh]')
   expect(app.text('.device-workout-target')).toMatch(/Калории 680 ?Средний пульс 140/)
+
   await app.press('[data-coach-device-workout-detail]')
   expect(app.text('main')).toMatch(/Калории 680.*86 точек ЧСС/)
 })

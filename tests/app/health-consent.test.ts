@@ -59,6 +59,7 @@ describe.each(['ios', 'android'] as const)('on an athlete’s own phone (%s)', p
     await app.press('[data-health-onboarding-skip]')
     await reopenAt(app, '2026-03-11T15:30:00')
     expect(await fetchSummaryDates(app)).toEqual([])
+
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
     expect(await fetchSummaryDates(app)).toContain('2026-03-11')
@@ -82,6 +83,7 @@ describe.each(['ios', 'android'] as const)('on an athlete’s own phone (%s)', p
     const lastSyncedAt = await fetchSyncTime(app, '2026-03-13')
     for (const day of ['14', '15', '16']) await reopenAt(app, `2026-03-${day}T13:00:00`)
     expect(await fetchSummaryDates(app)).toEqual(datesBefore)
+
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
     await reopenAt(app, '2026-03-17T13:00:00')
@@ -113,6 +115,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     expect(app.text()).not.toContain(QUESTION)
     await app.press(GRANT)
     expect(app.text()).toContain(QUESTION)
+
     await reopen(app)
     expect(app.text()).toContain(QUESTION)
     expect(await fetchSummaryDates(app)).toEqual([])
@@ -124,12 +127,14 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.press('[data-health-phone=borrowed]')
     await reopen(app)
     expect(app.text()).not.toContain(QUESTION)
+
     // The message doesn't ask the visitor to answer the question, which could lead them to a wrong answer.
     await app.press('[data-screen=watches]')
     expect(app.text('.watch-source')).toContain('Телефон чужой')
     await app.press('[data-device-health-sync]')
     expect(app.text('.status-error')).toContain('Телефон чужой')
     expect(app.text('.status-error')).not.toContain('ответьте')
+
     await app.press('[data-open-privacy]')
     await app.press('[data-health-consent-revoke]')
     await app.press(GRANT)
@@ -144,6 +149,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.press(GRANT)
     expect(app.text()).toContain(QUESTION)
     expect(await fetchSummaryDates(app)).toEqual([])
+
     await app.press('[data-health-phone=own]')
 
     await signIn(app, OWNER)
@@ -167,6 +173,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await signIn(app, VISITOR)
     await app.press('[data-open-privacy]')
     await app.press(GRANT)
+
     expect(app.text()).toContain(QUESTION)
     expect(await fetchSummaryDates(app)).toEqual([])
   })
@@ -178,6 +185,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.press('[data-open-privacy]')
     await app.press('[data-health-phone=unanswered]')
     await app.press('[data-health-phone=own]')
+
     expect(await fetchSummaryDates(app)).toContain('2026-03-11')
   })
 
@@ -187,6 +195,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.goOffline()
     await app.press('[data-health-phone=own]')
     expect(app.text('.status-message')).toContain('сохранены локально')
+
     await app.press('[data-open-privacy]')
     await app.press('[data-health-phone=unanswered]')
     await app.goOnline()
@@ -203,10 +212,12 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.press('[data-open-privacy]')
     await app.press('[data-health-phone=unanswered]')
     expect(app.text('.status-error')).toContain('не смог сохранить')
+
     await app.press('[data-health-phone=borrowed]')
     await app.press('[data-screen=watches]')
     await app.press('[data-device-health-sync]')
     expect(app.text('.status-error')).toContain('Телефон чужой')
+
     app.storage.isFull = false
     await reopenAt(app, '2026-03-12T09:00:00')
     expect(await fetchSummaries(app)).toEqual(before)
@@ -218,6 +229,7 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
     await app.press('[data-health-phone=own]')
     await signIn(app, OWNER)
     expect(app.text()).not.toContain(QUESTION)
+
     await app.press('[data-open-privacy]')
     await app.press('[data-health-consent-revoke]')
     await app.wait(1000)

@@ -83,6 +83,7 @@ describe('health data of one athlete', () => {
     const heldStep = step.includes(' ') ? app.server.hold(step) : holdCall(store, step)
     await app.press(SYNC)
     expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
+
     await app.press('[data-logout]')
     const oldRequestCount = app.server.requests.length
     await app.fill('[data-login-form] [name=email]', 'ruslan@kaldrin.example')
@@ -120,6 +121,7 @@ it('repeats the very first sync by itself after it has failed', async () => {
   store.failure = 'Телефон занят.'
   await app.press(SYNC)
   expect(app.text('.status-error')).toBe('Телефон занят.')
+
   store.failure = null
   await app.wait(125_000)
   expect(getSyncState()).toMatchObject({ status: 'ready', lastTrigger: 'retry_timer' })
@@ -140,6 +142,7 @@ it.each(['at the next start', 'after a start without a network'])(
       app.server.isConnected = true
     }
     await reopenAt(app, '2026-03-12T21:00:00')
+
     expect(readUploadedDays(app)).toEqual(['2026-03-12'])
   },
 )
@@ -152,6 +155,7 @@ it('queues health data whose response was lost, and sends them again by itself',
     'Данные Apple Health сохранены локально. Отправим при появлении интернета.',
   )
   expect(getSyncState()).toMatchObject({ status: 'queued', queuedActionCount: 1 })
+
   await app.wait(125_000)
   expect(getSyncState()).toMatchObject({ status: 'ready', queuedActionCount: 0 })
   const keys = app.server.seen(UPLOAD).map(({ headers }) => headers.get('Idempotency-Key'))
@@ -188,6 +192,7 @@ it('enables the sync button again after the sync, even if a field has the focus'
   const reading = holdCall(store, 'readDailySummary')
   await app.press(SYNC)
   expect(app.text(SYNC)).toBe('Синхронизация...')
+
   app.find('[data-athlete-execution-date]').focus()
   reading.release()
   await app.settled()
@@ -201,6 +206,7 @@ it('does not show the success message if the athlete has opened another screen d
   await app.press('[data-screen=dashboard]')
   reading.release()
   await app.settled()
+
   expect(app.text('.status-message')).toBe('')
 })
 
@@ -222,6 +228,7 @@ it.each([
     await app.press(SYNC)
     expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
     expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
+
     automaticSync.release()
     await app.settled()
     expect(readUploadedDays(app)).toEqual(days)
@@ -238,6 +245,7 @@ it('starts to read the health store at once, even if a queued write is still bei
   const reading = holdCall(store, 'readDailyWorkouts')
   await app.press(SYNC)
   expect(reading.isCalled()).toBe(true)
+
   reading.release()
   pendingWrite.release()
   await app.settled()
@@ -278,6 +286,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
     await reopenAt(app, '2026-03-11T08:15:00')
     expect(readUploadedDays(app).filter(day => day === '2026-03-10')).toHaveLength(2)
     expect(hasEveningWorkout(app)).toBe(false)
+
     await reopenAt(app, '2026-03-11T09:00:00')
     expect(hasEveningWorkout(app)).toBe(true)
   })
@@ -294,6 +303,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
       /^(Сохранено на сервере|Health Connect синхронизирован)\. Тренировки за этот день телефон пока не отдал\.$/,
     )
     expect(readUploadedDays(app)).toEqual(['2026-03-11', '2026-03-10'])
+
     await reopenAt(app, '2026-03-11T14:30:00')
     expect(hasEveningWorkout(app)).toBe(true)
   })
@@ -305,6 +315,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
     expect(app.text('.status-message')).toMatch(
       /^Данные (Apple Health|Health Connect) сохранены локально\. Отправим при появлении интернета\.$/,
     )
+
     await app.goOnline()
     await app.wait(5000)
     expect(readUploadedDays(app).sort()).toEqual(['2026-03-10', '2026-03-11'])
@@ -378,6 +389,7 @@ it('does not send health data from before the consent was revoked, even if it is
   await app.press('[data-health-consent-grant]')
   reading.release()
   await app.settled()
+
   expect(app.server.seen(UPLOAD)).toEqual([])
   expect(app.text('.status-error')).toBe('Телефон занят.')
 })
@@ -402,6 +414,7 @@ it('sends all samples of a 2-hour workout, but only one a minute if the watch ra
     }),
   })
   await app.press(SYNC)
+
   const answer = await app.elsewhere('nikita@kaldrin.example', 'GET /device-health/workouts')
   const sampleCounts = (answer as DeviceWorkoutsPayload).workouts.map(({ samples }) => samples.length)
   expect(new Set(sampleCounts)).toEqual(new Set([7200, 14 * 60]))

@@ -31,6 +31,7 @@ it('shows how many reports of pain from the last days need a response, including
   await app.wait(15_000)
   expect(app.text(YESTERDAY)).toBe('Вчера')
   expect(app.text('.picker')).toMatch(/^Быстрый выбор о боли: 2 .*11 мар\. 2026 г\. · нужен ответ о боли/)
+
   await app.fill('[data-coach-day-plan-date]', DAY)
   expect(app.text('.picker')).toMatch(/^Быстрый выбор \d/)
   expect(app.text('main')).toMatch(/Шея или голова.*Нужен ответ/)
@@ -45,6 +46,7 @@ it('shows yesterday’s pain within two minutes on a new phone, even if the repo
   vi.setSystemTime('2026-03-12T07:00:00')
   await app.open()
   await app.wait(110_000)
+
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
 })
 
@@ -75,6 +77,7 @@ it('shows the number of today’s pain reports while the coach is looking at yes
   await app.wait(70_000)
   expect(app.text(TODAY)).toBe('Сегодня о боли: 1')
   expect(app.text('[data-coach-day-shift="1"]')).toBe('Завтра')
+
   await app.press(TODAY)
   expect(app.text(TODAY)).toBe('Сегодня')
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toContain('о боли')
@@ -91,6 +94,7 @@ it('opens the list of yesterday’s reports, not the report that was open there 
   await app.wait(5000)
   await app.press('[data-screen=inbox]')
   await app.press(YESTERDAY)
+
   expect(app.text(ROW)).toContain('Нужен ответ')
 })
 
@@ -160,10 +164,12 @@ it('lets the athlete finish and save a report after its plan was removed', async
   await removePlan(app)
   await app.wait(130_000)
   expect(app.text('main')).toContain('Черновик на телефоне')
+
   await app.press('[data-execution-save-session]')
   expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
   await app.wait(70_000)
   expect(app.text('main')).toContain('Отчёт сохранён')
+
   await app.press('[data-screen=dashboard]')
   expect(app.text('.home-card')).toMatch(/Выполнено/)
 })

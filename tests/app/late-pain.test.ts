@@ -39,6 +39,7 @@ it('sends new pain after a coach’s correction, but asks the athlete before it 
   expect(app.text('.queue-entry')).toMatch(
     /записи Разминка Выполнено Да Сейчас на сервере Разминка .*Время, мин 25 Исправил тренер: \S+ \S+ \S+ Тренировка или/,
   )
+
   const sentCount = app.server.seen('POST /execution').length
   await app.wait(130_000)
   expect(app.server.seen('POST /execution')).toHaveLength(sentCount)
@@ -48,6 +49,7 @@ it('sends new pain after a coach’s correction, but asks the athlete before it 
   await app.wait(10_000)
   await app.press('[data-coach-inbox-athlete=athlete-artyom]')
   expect(app.text('main')).toMatch(/Нужен ответ.*Шея или голова.*Что делать дальше/)
+
   await app.press('[data-screen=results]')
   expect(app.find<HTMLInputElement>(`${CORRECTION} [name=durationMinutes]`).value).toBe('25')
 

@@ -25,6 +25,7 @@ it('saves a report online if its session was cancelled and restored while the at
   await changeSession(app, 'cancelled', 0)
   await changeSession(app, 'scheduled', 1)
   await app.press(SAVE)
+
   expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
   expect(await fetchReportedMinutes(app)).not.toEqual([])
 })
@@ -37,6 +38,7 @@ it('keeps a report whose session was cancelled while the athlete was writing, an
   expect(app.text('[data-status-message]')).toMatch(
     /^Тренер отменил эту тренировку\. Отчёт сохранён на телефоне/,
   )
+
   await changeSession(app, 'scheduled', 1)
   await app.press('.queue-panel [data-queue-retry]')
   expect(app.stored(QUEUE)).toEqual([])
@@ -62,6 +64,7 @@ it('keeps the queued report of a cancelled session, and can send it days later i
   await app.press(`${CARD} > summary`)
   expect(app.find<HTMLInputElement>(MINUTES).value).toBe('70')
   expect(app.has(SAVE)).toBe(true)
+
   await app.press(`${CARD} [data-queue-retry]`)
   expect(app.stored(QUEUE)).toEqual([])
   expect(await fetchReportedMinutes(app)).not.toEqual([])
@@ -72,6 +75,7 @@ it('shows that a draft is only on the phone if its session was cancelled', async
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)
   await app.press('[data-refresh]')
+
   expect(app.text('[data-cancelled-session]')).toContain(
     'Ваш отчёт сохранён на телефоне, тренер его не видит.',
   )
@@ -91,6 +95,7 @@ it('opens the latest values of a report that was rejected twice', async () => {
   await app.press('[data-refresh]')
   vi.stubGlobal('confirm', () => true)
   await app.press('.queue-panel [data-queue-open]')
+
   expect(app.find<HTMLInputElement>(MINUTES).value).toBe('80')
 })
 
@@ -103,10 +108,12 @@ it('keeps the exercises checked for “Выполнена частично” if
   await app.press('[name^=exerciseCompleted]')
   const checkedStates = readCheckboxes()
   expect(new Set(checkedStates)).toEqual(new Set([true, false]))
+
   await app.goOffline()
   first.release()
   await app.settled()
   expect(app.stored(QUEUE)).not.toEqual([])
+
   await app.goOnline()
   await app.press('[data-execution-edit-session]')
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
@@ -119,10 +126,12 @@ it('keeps the exercises checked for “Выполнена частично” wh
   await app.press('[name^=exerciseCompleted]')
   const checkedStates = readCheckboxes()
   expect(checkedStates).toContain(false)
+
   const first = app.server.hold('POST /execution')
   await app.press(SAVE)
   await app.press('[data-diary-completion="partial"]')
   expect(readCheckboxes()).toEqual(checkedStates)
+
   first.release()
   await app.settled()
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
@@ -142,6 +151,7 @@ it('keeps the checked exercises of a newer draft when the athlete discards the r
   await app.press('[name^=exerciseCompleted]')
   const checkedStates = readCheckboxes()
   expect(checkedStates).toContain(true)
+
   vi.stubGlobal('confirm', () => true)
   await app.press('.queue-panel [data-queue-discard]')
   expect(app.stored(QUEUE)).toEqual([])

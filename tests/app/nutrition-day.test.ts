@@ -32,6 +32,7 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   expect(app.text(MENU)).toContain('Меню на 11')
   expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
   expect(app.text('.status-error')).toContain('Нет соединения с сервером')
+
   // The messages disappear, so that they don't cover the menu.
   await app.wait(10_000)
   expect(app.has('.status-lines p')).toBe(false)
@@ -44,6 +45,7 @@ it('keeps a button in place while it is being pressed, even if the date changes 
   const button = app.find('[data-nutrition-view=plan-week]')
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await app.fill('[data-nutrition-date]', '2026-03-09')
+
   expect(button.isConnected).toBe(true)
 })
 
@@ -60,6 +62,7 @@ it.each([
     await app.wait(milliseconds)
     await app.goOffline()
     await app.wait(10_000)
+
     expect(app.text('.status-error')).toContain('Нет соединения с сервером')
   },
 )
@@ -71,6 +74,7 @@ it("opens today's stored menu with one tap if that of the selected date is not o
   await app.goOffline()
   await app.press('[data-screen=nutrition]')
   expect(app.text('.empty-state')).toContain('Нет данных за выбранный день')
+
   await app.press('[data-nutrition-today]')
   expect(app.text(MENU)).toContain('Меню на 11')
 })
@@ -92,6 +96,7 @@ it('keeps an unsaved invitation while the menus of another date are being loaded
   const answer = app.server.hold('GET /nutrition/day')
   await app.fill('[data-nutrition-date]', '2026-03-20')
   expect(app.has(email)).toBe(false)
+
   answer.release()
   await app.settled()
   expect(app.find(email)).toMatchObject({ value: 'povar@kitchen.example' })
@@ -103,6 +108,7 @@ it('shows when a menu was last loaded, even if the other data were refreshed lat
   app.server.refuse('GET /nutrition/day', 503)
   await app.wait(70_000)
   expect(app.stored('kaldrin.mobile.snapshot')).not.toMatchObject({ savedAt })
+
   await app.goOffline()
   await app.press('[data-screen=nutrition]')
   expect(app.text('.status-message')).toMatch(/08:00$/)

@@ -21,6 +21,7 @@ it('replaces the old version of an order when the canteen accepts the new one', 
   const [orderId] =
     app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
   expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${orderId}:"]`)).toHaveLength(2)
+
   await app.press('[data-nutrition-accept]')
   expect(getMessage(app)).toBe('Заказ принят столовой.')
   expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${orderId}:"]`)).toHaveLength(1)
@@ -69,11 +70,11 @@ it('says that a meal was already issued if the cook repeats a request whose resp
 })
 
 it.each([
-  ['accepts an order', '[data-nutrition-accept]', ACCEPT],
-  ['reads the day after an order', '[data-nutrition-accept]', DAY],
-  ['reads the day before a meal', ISSUE_BUTTON, DAY],
+  ['to an accepted order', '[data-nutrition-accept]', ACCEPT],
+  ['to the refresh after an accepted order', '[data-nutrition-accept]', DAY],
+  ['to the check of restrictions before a meal', ISSUE_BUTTON, DAY],
 ])(
-  'lets a canteen go on after two minutes if the response stalls that %s',
+  'enables the buttons of the canteen again after two minutes if the response %s stalls',
   async (_case, button, request) => {
     const app = await startApp({ as: 'canteen' })
     app.server.stall(request)
@@ -163,6 +164,7 @@ it('stops the first attempt to issue a meal if the server has a new restriction 
   app.server.answer(DAY, { nutrition })
   await tap(app, button)
   expect(getError(app)).toMatch(/^Тренер добавил ограничение: Без рыбы\. Выдача не отмечена/)
+
   await tap(app, button)
   expect(app.server.seen(ISSUE)).toEqual([])
 
@@ -178,6 +180,7 @@ it('does not issue a meal if the restrictions can’t be checked on the server',
   vi.setSystemTime(Date.now() + 120_000)
   app.server.refuse(DAY, 500)
   await app.press(`[data-nutrition-order="${update?.orderId}"]:not([disabled])`)
+
   expect(getError(app)).toMatch(/^Не удалось проверить/)
   expect(app.server.seen(ISSUE)).toEqual([])
 })
@@ -198,6 +201,7 @@ it('does not issue a meal if a new restriction arrives while the finger is on th
   await app.settled()
   pressed.click()
   await app.settled()
+
   expect(getError(app)).toMatch(/^Тренер добавил ограничение/)
   expect(app.server.seen(ISSUE)).toEqual([])
 })
@@ -209,6 +213,7 @@ it('does not issue a meal if the cook changes the date while the restrictions ar
   await app.fill('[data-nutrition-date]', '2026-03-12')
   answer.release()
   await app.settled()
+
   expect(app.server.seen(ISSUE)).toEqual([])
   expect(getError(app)).toMatch(/^Не удалось проверить/)
 })
@@ -222,6 +227,7 @@ it('asks before a meal of another day is issued', async () => {
   await app.press('[data-nutrition-issue]:not([disabled])')
   expect(confirm).toHaveBeenCalledWith(expect.stringMatching(/Завтрак, 12 мар/))
   expect(app.server.seen(ISSUE)).toEqual([])
+
   await app.press('[data-nutrition-issue]:not([disabled])')
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
@@ -283,6 +289,7 @@ it('ignores further taps at the same place for two seconds after a meal was issu
   expect(app.server.seen(ISSUE)).toHaveLength(1)
   const waiting = app.find(ISSUE_BUTTON).closest('article')?.querySelector('h3')?.textContent
   expect(getMessage(app)).toBe(`Нажатие не засчитано: ${waiting} ещё ждёт (Завтрак).`)
+
   // A tap is still ignored 1.9 seconds after the issue, but not after 2.1 seconds.
   await app.wait(100)
   await tap(app, ISSUE_BUTTON)
@@ -318,6 +325,7 @@ it('ignores a tap on a button that has just moved because another cook has issue
   await app.press('[data-refresh]')
   await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toEqual([])
+
   await app.wait(500)
   await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
@@ -328,11 +336,13 @@ it('does not issue the next meal when the cook repeats one that a refresh has al
   app.server.lose(ISSUE)
   await tap(app, ISSUE_BUTTON)
   expect(getError(app)).not.toBe('')
+
   await app.press('[data-refresh]')
   await app.wait(1_000)
   await tap(app, ISSUE_BUTTON)
   expect(getMessage(app)).toMatch(/^Предыдущая выдача уже отмечена: К-\d+, Завтрак\./)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
+
   await app.wait(1_000)
   await tap(app, ISSUE_BUTTON)
   expect(app.server.seen(ISSUE)).toHaveLength(2)
@@ -365,6 +375,7 @@ it('warns offline if only 40 of the 45 orders were stored', async () => {
     Object.assign(day, { orders: copies })
   })
   expect(app.has('[role=alert].note')).toBe(false)
+
   await app.close()
   app.server.isConnected = false
   await app.open()
@@ -381,6 +392,7 @@ it('lets an athlete mark how much of a meal was eaten, and change the mark', asy
   expect(getMessage(app)).toBe('Съедено частично. Отметка сохранена.')
   expect(app.find('[data-nutrition-intake=partial]').getAttribute('aria-pressed')).toBe('true')
   expect(app.text('.meal .nutrition-status')).toBe('Съедено частично')
+
   await app.press('[data-nutrition-intake=none]')
   expect(getMessage(app)).toBe('Не съедено. Отметка сохранена.')
   expect(app.server.seen(INTAKE)).toHaveLength(2)
@@ -404,6 +416,7 @@ it('rejects an unknown time zone for a new canteen, and keeps the typed name', a
   await app.fill(`${CANTEEN} [name=timeZone]`, 'Europe/Sofja')
   await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
   await app.press(`${CANTEEN} button`)
+
   expect(getError(app)).toBe('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
   expect(app.find(`${CANTEEN} [name=name]`)).toMatchObject({ value: 'Столовая Тревосса' })
 })

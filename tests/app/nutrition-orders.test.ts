@@ -21,6 +21,7 @@ it('creates a menu only once if the response was lost and the coach saves it aga
   await openDay(app, 'timur')
   // The server has created the order. The unsaved menu is still shown beside it.
   expect(app.has(CARD)).toBe(true)
+
   await app.press(`${EDITOR}[data-nutrition-source-order-id=""] .primary-action`)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
   const keys = app.server.seen(CREATE).map(({ headers }) => headers.get('Idempotency-Key'))
@@ -49,6 +50,7 @@ it('enables the save button when the network is back, even if a field has the fo
   await fillInLunch(app)
   await app.goOffline()
   expect(app.find(SAVE)).toMatchObject({ disabled: true })
+
   app.find(`${EDITOR} ${NAME}`).focus()
   await app.goOnline()
   expect(app.find(SAVE)).toMatchObject({ disabled: false })
@@ -74,6 +76,7 @@ it('loads the recipes again if the server rejects a menu with a retired recipe',
     'Одна из рецептур выведена из использования: «Салат «Цезарь»». Выберите',
   )
   expect(countRecipeRequests()).toBe(before + 1)
+
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
@@ -129,6 +132,7 @@ it('stores a half-typed menu when the app is closed', async () => {
   field.value = 'Гре'
   field.dispatchEvent(new Event('input', { bubbles: true }))
   expect(app.find('[data-nutrition-dirty-note]').hidden).toBe(false)
+
   window.dispatchEvent(new Event('pagehide'))
   await app.close()
   await app.open()
@@ -143,6 +147,7 @@ it('does not send a menu that can’t be stored because the storage is full', as
   await app.press(SAVE)
   expect(app.text('.status-error')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
   expect(app.server.seen(CREATE)).toEqual([])
+
   app.storage.isFull = false
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
@@ -157,6 +162,7 @@ it('saves a changed menu as a new version, which the coach can send to the cante
   expect(app.text('.status-message')).toBe('Создана новая версия рациона.')
   expect(app.text('[data-nutrition-published-version="1"]')).not.toContain('205,5 г')
   expect(app.text('[data-nutrition-current-version="2"]')).toContain('205,5 г')
+
   await app.press('[data-nutrition-send]')
   expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
 })
@@ -169,6 +175,7 @@ it('clears all confirmations in a new version, and shows how many dishes are sti
   ]
   expect(checkboxes.length).toBeGreaterThan(2)
   expect(checkboxes.filter(({ checked, disabled }) => checked || disabled)).toEqual([])
+
   await app.press('[data-nutrition-item-field=recipeConfirmed]')
   await app.press('[data-nutrition-item-field=allergensConfirmed]')
   for (const part of ['restrictions', 'recipes', 'allergens']) {
@@ -192,6 +199,7 @@ it('does not send a saved menu to the canteen while it has unsaved changes', asy
   await app.settled()
   const send = app.find('[data-nutrition-send]')
   expect(send).toMatchObject({ disabled: true })
+
   send.removeAttribute('disabled')
   await app.press('[data-nutrition-send]')
   expect(app.text('.status-error')).toBe(NUTRITION_UNSAVED_CHANGES)
@@ -203,6 +211,7 @@ it('does not open a menu again while it has unsaved changes', async () => {
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
   expect(app.find('[data-nutrition-edit]')).toMatchObject({ disabled: true })
+
   app.find('[data-nutrition-edit]').removeAttribute('disabled')
   await app.press('[data-nutrition-edit]')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
@@ -216,6 +225,7 @@ it('asks before changes of a menu are discarded, but not if a change was undone'
   vi.stubGlobal('confirm', confirm)
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
+
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.has(EDITOR)).toBe(false)
 
@@ -232,6 +242,7 @@ it('selects the first canteen for a new menu, even if another coach has added a 
   await app.elsewhere('coach', 'POST /nutrition/canteens', { name: 'Буфет', timeZone: 'Europe/Moscow' })
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-nutrition-date]', '2026-03-19')
+
   const select = app.find<HTMLSelectElement>('[data-nutrition-canteen-select]')
   expect([...select.options].map(({ text }) => text)).toEqual(['Столовая базы «Олимп»', 'Буфет'])
   expect(select.value).toBe('canteen-olimp')
@@ -243,6 +254,7 @@ it('keeps the typed name of a new meal when a dish is added, and adds the meal w
   await app.press('[data-nutrition-add-item]')
   const name = app.find<HTMLInputElement>('[data-nutrition-new-meal-label]')
   expect(name.value).toBe('После взвешивания')
+
   name.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
   await app.settled()
   const labels = document.querySelectorAll<HTMLInputElement>('[data-nutrition-meal-field=label]')
@@ -259,6 +271,7 @@ it('can send a menu that was saved while the coach had already opened the next a
   answer.release()
   await app.settled()
   expect(app.text('.status-error')).toContain('Рацион сохранён на сервере')
+
   await openDay(app, 'timur')
   expect(app.find('[data-nutrition-send]')).toMatchObject({ disabled: false })
   expect(app.has(`${EDITOR} [role=alert]:not([hidden])`)).toBe(false)
@@ -271,6 +284,7 @@ it('shows “Загружаю питание” instead of an empty day while a 
   app.find('[data-athlete-select]').focus()
   await openDay(app, 'artyom')
   expect(app.text('.empty-state')).toContain('Загружаю питание')
+
   answer.release()
   await app.settled()
   expect(app.has(CARD)).toBe(true)
@@ -286,6 +300,7 @@ it('restores an unsaved menu when the coach signs in again after the session has
   await app.fill('[data-login-form] [name=password]', 'demo')
   await app.press('[data-login-form] [type=submit]')
   await openDay(app, 'timur')
+
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Гречка' })
 })
 

@@ -27,12 +27,14 @@ it('shows the canteen an allergen of a new recipe version before it accepts an o
   const dish = app.text(`${card} .dish strong`)
   const warning = `Проверьте вручную: «${dish}» (${NEW_ALLERGEN}) — Без рыбы`
   expect(app.text(card)).not.toContain('Проверьте вручную')
+
   await addAllergen(app, 'рыба')
   await app.wait(60_000)
   // The first tap only shows the warning.
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-error]')).toContain(`${warning}. Заказ не принят`)
   expect(app.text(card)).toContain(warning)
+
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-message]')).toBe('Заказ принят столовой.')
   expect(app.text(`${card} .dish`)).toContain(NEW_ALLERGEN)
@@ -58,6 +60,7 @@ it('does not accept an order if a new allergen arrives while the finger is on th
   release()
   await app.settled()
   expect(app.text()).not.toContain(NEW_ALLERGEN)
+
   button.click()
   await app.settled()
   expect(app.server.seen(ACCEPT)).toEqual([])
@@ -74,6 +77,7 @@ it('accepts an order after five seconds if the recipes have not been loaded by t
   app.server.hold('GET /nutrition/canteens/*/recipes')
   await app.press(`[data-nutrition-canteen-order^="${order.id}:"] [data-nutrition-accept]`)
   expect(app.server.seen(ACCEPT)).toEqual([])
+
   await app.wait(5000)
   expect(app.server.seen(ACCEPT)).toHaveLength(1)
 })
@@ -86,6 +90,7 @@ it('asks the coach before a menu is sent if a new recipe version has a forbidden
   await addAllergen(app, null)
   await openTimur(app)
   expect(app.text()).not.toContain('новая версия рецептуры')
+
   await addAllergen(app, 'рыба')
   await app.wait(60_000)
   await app.press('[data-nutrition-send]')
@@ -104,10 +109,12 @@ it('leaves only the dishes that need a check unconfirmed when a template fills t
   await openTimur(app)
   const fish = ['Треска, запечённая с овощами', 'Уха']
   expect(await fillWeek(app)).toEqual(fish)
+
   // The focus is on the list of recipes, because the coach can only replace a dish of the catalog, not change
   // it.
   await app.press('[data-nutrition-week-save]')
   expect(document.activeElement?.matches('[data-nutrition-catalog-recipe]')).toBe(true)
+
   await app.press('[data-nutrition-week-copy]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 7')
   expect(listUnconfirmedDishes(app)).toEqual(fish)
@@ -127,6 +134,7 @@ it('leaves a dish of a template unconfirmed if no restriction covers its allerge
   const answer = await app.elsewhere('coach', 'POST /nutrition/weekly-templates', input)
   const { template } = answer as { template: { id: string } }
   await openTimur(app)
+
   expect(await fillWeek(app, template.id)).toEqual([name])
   // The standard template has an older version of the same recipe.
   expect(await fillWeek(app)).toEqual([name])

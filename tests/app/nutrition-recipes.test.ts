@@ -14,6 +14,7 @@ it('restores a half-typed recipe after a restart', async () => {
   await app.close()
   await app.open()
   await openRecipes(app)
+
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
   expect(app.find(`${EDITOR} [data-ingredient-field=amountGrams]`)).toMatchObject({ value: '2 кг' })
 })

@@ -47,6 +47,7 @@ it('selects a restriction from two months ago in a new menu if the athlete has h
   await openDay(app, 'timur')
   // Artyom has recent menus, so that three weeks are enough. For Timur, the app loads eight more.
   expect(['athlete-artyom', 'athlete-timur'].map(countRequests)).toEqual([3, 11])
+
   await app.press('[data-nutrition-view=week]')
   expect([getCheckbox(app, 'fish_free').checked, app.has(HINT)]).toEqual([true, false])
 })
@@ -58,6 +59,7 @@ it('leaves a dish of a template unconfirmed if it contradicts an old restriction
   await app.press('[data-nutrition-view=week]')
   await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
   await app.press('[data-nutrition-template-apply]')
+
   const cod = [...document.querySelectorAll<HTMLInputElement>(NAME)].find(({ value }) =>
     value.startsWith('Треска'),
   )
@@ -73,6 +75,7 @@ it('selects the restrictions of the last week with a menu and the week before it
   await createOrder('2026-02-17', ['soy_free'])
   await createOrder('2026-02-24', ['egg_free'])
   await openDay(app, 'timur')
+
   const codes = ['fish_free', 'soy_free', 'egg_free']
   expect(codes.filter(code => getCheckbox(app, code).checked)).toEqual(['soy_free', 'egg_free'])
 })
@@ -99,6 +102,7 @@ it.each([
   await app.press('[data-refresh]')
   await app.press('[data-nutrition-send]')
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 08.01)')]])
+
   await app.fill('[data-nutrition-date]', '2026-03-12')
   expect(getCheckbox(app, 'fish_free').checked).toBe(true)
 })
@@ -126,11 +130,13 @@ it('adds the restrictions to a draft from an older app version, even if they cou
   // Older versions have stored drafts without this field.
   const oldDrafts = app.storage.getItem(key)?.replace(/,"inheritedRestrictionCodes":\[\]/, '') ?? ''
   expect(oldDrafts).not.toContain('inherited')
+
   app.storage.setItem(key, oldDrafts)
   await app.open()
   app.server.refuse(READ, 500)
   await openDay(app, 'timur')
   expect(app.text(HINT)).toContain('прочитать не удалось')
+
   await fillInLunch(app, 'Плов')
   const order = {
     id: 'o',
@@ -196,6 +202,7 @@ it('names the orders that lack a restriction of another day, and asks before one
     [expect.stringContaining('«Без рыбы» (последний раз — 09.03). Ограничение')],
   ])
   expect(app.text('[data-status-error]')).toContain('Рацион не отправлен.')
+
   confirm.mockReturnValue(true)
   app.server.refuse(READ, 500)
   await app.press('[data-nutrition-send]')
@@ -213,6 +220,7 @@ it('asks before a menu is sent if the restrictions can’t be checked on the ser
   await createOrder(SATURDAY, ['fish_free'])
   app.server.refuse(READ, 500)
   await app.press('[data-nutrition-send]')
+
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('проверить не удалось. Всё равно отправить')]])
 })
 
@@ -232,6 +240,7 @@ it('asks only once whether a restriction has ended, until another menu has it ag
   for (const day of days.slice(0, 4)) await send(day)
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('Ограничение закончилось?')]])
   expect(app.text('[data-nutrition-restrictions-of]')).toContain('17.03. Ещё действуют?')
+
   // The restriction has ended, so a new menu doesn't have it.
   await app.fill('[data-nutrition-date]', '2026-03-18')
   expect(getCheckbox(app, 'dairy_free').checked).toBe(false)
@@ -241,6 +250,7 @@ it('asks only once whether a restriction has ended, until another menu has it ag
   await app.fill('[data-nutrition-date]', '2026-03-15')
   await app.press('[data-nutrition-send]')
   expect(app.text('[data-status-message]')).toContain('отмечено только в нём: проверьте меню на 11.03, 12.03')
+
   await send(days[4])
   expect(confirm).toHaveBeenCalledTimes(2)
 })
@@ -257,6 +267,7 @@ it('names the athlete in the question about a menu, because the coach may have o
   await app.fill('[data-athlete-select]', 'athlete-vera')
   release()
   await app.settled()
+
   expect(confirm.mock.calls).toEqual([[expect.stringMatching(/^Тимур Байсангуров, 11\.03: /)]])
 })
 
@@ -270,6 +281,7 @@ it('asks before a menu is sent if the list of canteens is missing', async () => 
   await changeDay(app, { facilities: null })
   await app.press('[data-refresh]')
   await app.press('[data-nutrition-send]')
+
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('проверить не удалось')]])
 })
 
@@ -285,6 +297,7 @@ it('does not send a menu if it was removed from the screen while the finger was 
   await app.settled()
   button.click()
   await app.settled()
+
   expect(app.server.seen('POST /nutrition/orders/*/send')).toEqual([])
 })
 
@@ -298,6 +311,7 @@ it('compares the restrictions of a Sunday with those of the next Monday', async 
   await openDay(app, 'timur')
   await app.fill('[data-nutrition-date]', sunday)
   expect(app.text('[data-nutrition-restrictions-of]')).toContain('16.03')
+
   await app.fill('[data-nutrition-date]', monday)
   await app.press('[data-nutrition-send]')
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 15.03)')]])
@@ -312,6 +326,7 @@ it('names the days that were planned without a restriction after the first menu 
   await openDay(app, 'timur')
   await app.fill('[data-nutrition-date]', '2026-03-15')
   await app.press('[data-nutrition-send]')
+
   expect(app.text('[data-status-message]')).toBe(
     'Рацион отправлен в столовую. «Без рыбы» отмечено только в нём: проверьте меню на 14.03, 16.03.',
   )
@@ -331,6 +346,7 @@ it('asks before a menu is sent if the same day has an unsaved restriction in the
   await app.press('[data-nutrition-send]')
   // Unsaved changes of another day don't matter.
   expect(confirm).not.toHaveBeenCalled()
+
   await app.fill('[data-nutrition-date]', WEDNESDAY)
   await app.press('[data-nutrition-view=week]')
   await app.press('[data-nutrition-kitchen-restriction=fish_free]')
@@ -352,6 +368,7 @@ it('keeps an unsaved restriction of the day screen when the week planner fills t
   await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
   await app.press('[data-nutrition-week-copy-day]')
   await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+
   expect(getCheckbox(app, 'fish_free').checked).toBe(true)
 })
 
@@ -366,6 +383,7 @@ it('adds the restrictions of other days when a menu is copied over an order with
   await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
   await app.press('[data-nutrition-week-copy-day]')
   await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+
   expect(getCheckbox(app, 'fish_free').checked).toBe(true)
 })
 
@@ -383,6 +401,7 @@ it('does not save a week before the coach has seen a restriction that another co
     { value: 'Плов' },
     { checked: true },
   ])
+
   await app.press('[data-nutrition-week-save]')
   expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
   const sent = app.server.seen('POST /nutrition/week/drafts')
@@ -396,6 +415,7 @@ it('names the days on which the athlete eats at another canteen in the week plan
   await app.press('[data-nutrition-view=week]')
   const otherCanteenNote = '[data-nutrition-week-elsewhere]'
   expect(app.text(otherCanteenNote)).toContain('в другой столовой: Столовая Тревосса — 11.03.')
+
   await app.fill('[data-nutrition-week-athlete]', 'athlete-vera')
   expect(app.has(otherCanteenNote)).toBe(false)
 })

@@ -44,6 +44,7 @@ it('leaves the form open if another coach publishes the target while it has unsa
   ).dataset
   await post(`${id}/versions/${versionId}/publish`, { expectedVersion: 1 })
   await app.press('[data-refresh]')
+
   expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
   expect(app.find(FORM).closest('details')?.open).toBe(true)
 })
@@ -53,6 +54,7 @@ it('keeps unsaved values for their athlete and date while the coach opens other 
   await app.fill(ENERGY, '2450')
   await app.fill('[data-athlete-select]', 'athlete-ilya')
   expect(app.find(ENERGY)).not.toMatchObject({ value: '2450' })
+
   await app.press('[data-screen=plans]')
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-athlete-select]', 'athlete-alina')
@@ -82,6 +84,7 @@ it('keeps unsaved values in memory if the storage is full, and shows an error un
   app.storage.isFull = true
   await app.fill(ENERGY, '2450')
   expect(app.text('[data-status-error]')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
+
   await app.fill('[data-athlete-select]', 'athlete-ilya')
   await app.fill('[data-athlete-select]', 'athlete-alina')
   expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
@@ -96,6 +99,7 @@ it('repeats a failed save with the same idempotency key, so that there is only o
   app.server.refuse(REVISE, 503)
   await app.press(SAVE)
   expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+
   app.server.lose(REVISE)
   await app.press(SAVE)
   await app.press(SAVE)

@@ -48,6 +48,7 @@ it('asks only about the changed day if the coach edits the week after a save who
     '1 блюдо · Черновик',
     '1 блюдо · Правки',
   ])
+
   await openDay(app, SUNDAY)
   await app.press('[data-nutrition-week-keep-day]')
   await app.press(SAVE)
@@ -64,6 +65,7 @@ it('keeps the restrictions of both coaches if two of them have changed the same 
   await post(`${order}/versions`, { ...MENU, expectedVersion: 1 })
   await app.press('[data-nutrition-week-refresh]')
   await app.press('[data-nutrition-week-keep-day]')
+
   expect(app.find('[data-nutrition-kitchen-restriction=fish_free]')).toMatchObject({ checked: true })
 })
 
@@ -78,6 +80,7 @@ it('lets the coach discard the changes of a day that another coach has sent to t
   await app.press('[data-nutrition-week-refresh]')
   expect(app.text('[data-nutrition-week]')).toContain('Этот день уже отправлен или принят.')
   expect(app.text('[data-nutrition-week-undecided]')).toContain('Плов')
+
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-nutrition-week-discard-day]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
@@ -112,6 +115,7 @@ it('moves the changes of a day to the day screen if another coach has sent its m
   expect(app.find('[data-nutrition-draft-form] [data-nutrition-item-field=name]')).toMatchObject({
     value: 'Плов',
   })
+
   for (const code of ['egg_free', 'fish_free']) {
     expect(app.find(`[data-nutrition-kitchen-restriction=${code}]`)).toMatchObject({ checked: true })
   }
@@ -144,6 +148,7 @@ it('names the day and the dish of an error, and focuses the field', async () => 
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toMatch(/^15\.03: Обед, «Уха с рыбой»\. Блюдо конфликтует/)
   expect(getFocusedField().value).toBe('Уха с рыбой')
+
   await app.fill(NAME, 'Сауна')
   await openDay(app, SATURDAY)
   await app.fill('[data-nutrition-template-name]', 'База')
@@ -164,6 +169,7 @@ it('names the unfinished weeks if there are already 20 of them', async () => {
   )
   app.storage.setItem(WEEKS, JSON.stringify({ ...record, workspaces }))
   await app.fill(NAME, 'Плов')
+
   expect(app.text('[data-status-error]')).toMatch(
     /уже 20 незавершённых недель.*Вера.* 11\.03–17\.03, Спортсмен/,
   )
@@ -195,6 +201,7 @@ it('restores a half-typed day after an offline restart, and lets the coach disca
   await openWeek(app)
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toMatch(/^14\.03: /)
+
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-nutrition-week-discard-day]')
   expect(app.find(NAME)).toMatchObject({ value: '' })
@@ -206,6 +213,7 @@ it('clears the error after the coach has corrected the day', async () => {
   await app.fill('[data-nutrition-new-meal-label]', '')
   await app.press('[data-nutrition-add-meal]')
   expect(app.text('[data-status-error]')).toContain('Для нового приёма пищи')
+
   await app.fill('[data-nutrition-new-meal-label]', 'Перекус')
   await app.press('[data-nutrition-add-meal]')
   expect(app.text('[data-status-error]')).toBe('')
@@ -222,6 +230,7 @@ it('asks before it creates a second template of the same name, but not when it r
   await app.press('[data-nutrition-template-save]')
   await app.press('[data-nutrition-template-save]')
   expect(confirm).not.toHaveBeenCalled()
+
   await app.press('[data-nutrition-template-save]')
   expect(confirm).toHaveBeenCalledWith('Шаблон «База» уже есть. Сохранить ещё один с тем же названием?')
   expect(app.server.seen(create)).toHaveLength(2)
@@ -235,6 +244,7 @@ it('names the daily targets that are still unsaved when the week is saved', asyn
   await app.press(SAVE)
   const unsaved = 'Суточные цели не сохранены: 15.03.'
   expect(app.text('[data-status-error]')).toContain(unsaved)
+
   await planDay(app, SATURDAY, 'Рис')
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toContain(unsaved)
@@ -269,6 +279,7 @@ it('selects a canteen for the week even if the list begins with a personal plan'
   app.server.answer('GET /nutrition/day', { nutrition: day })
   await app.press('[data-refresh]')
   await openWeek(app)
+
   expect(app.find('[data-nutrition-week-canteen]')).toMatchObject({ value: 'canteen-olimp' })
 })
 
@@ -278,6 +289,7 @@ it('keeps the selected athlete if the coach does not want to discard a typed tab
   await app.fill('[data-nutrition-week-import]', 'day')
   vi.stubGlobal('confirm', () => false)
   await app.fill(ATHLETE, 'athlete-vera')
+
   expect(app.find(ATHLETE)).toMatchObject({ value })
   expect(app.find('[data-nutrition-week-import]')).toMatchObject({ value: 'day' })
 })
@@ -327,6 +339,7 @@ it('shows an error and a refresh button if the week could not be loaded', async 
   const error = app.text('[data-status-error]')
   day.release()
   await app.settled()
+
   expect([error, app.text('[data-status-error]')]).toEqual([expect.stringMatching(/./), error])
   expect(app.has('details[open] [data-nutrition-week-refresh]')).toBe(true)
 })
@@ -345,6 +358,7 @@ it('stores large weeks after a pause in typing or when the app is closed, not at
   expect(isStored('Плов')).toBe(false)
   await app.wait(1000)
   expect(isStored('Плов')).toBe(true)
+
   await typeWithLargeStore('Суп')
   window.dispatchEvent(new Event('pagehide'))
   expect(isStored('Суп')).toBe(true)
@@ -385,6 +399,7 @@ it('ignores days of a template that are not in the week', async () => {
   await app.press('[data-nutrition-week-refresh]')
   await app.fill('[data-nutrition-template-select]', 'odd')
   await app.press('[data-nutrition-template-apply]')
+
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
   expect(describeDay(app, SUNDAY)).toBe('1 блюдо · Правки')
   expect(app.text('[data-status-error]')).toBe('')
@@ -398,6 +413,7 @@ it('asks before a sign-out deletes an unsaved week', async () => {
   await app.press('[data-logout]')
   expect(confirm).toHaveBeenCalledWith(expect.stringContaining('недель — 1'))
   expect(app.has('[data-nutrition-week]')).toBe(true)
+
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-logout]')
   expect(app.storage.getItem(WEEKS)).toBeNull()

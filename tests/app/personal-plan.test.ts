@@ -34,6 +34,7 @@ it('stays on the day that the athlete has opened while the week was being loaded
   await app.press('[data-nutrition-personal-day="2026-03-12"]')
   answer.release()
   await app.settled()
+
   expect(app.find<HTMLInputElement>('[data-nutrition-date]').value).toBe('2026-03-12')
 })
 
@@ -43,6 +44,7 @@ it('shows no data when the week is opened offline, and disables the refresh', as
   await app.press('[data-nutrition-personal-day="2026-03-12"]')
   await app.goOffline()
   await app.press('[data-nutrition-view=plan-week]')
+
   expect(listDays()[0]).toBe('Нет данных')
   expect(app.find<HTMLButtonElement>(REFRESH).disabled).toBe(true)
 })
@@ -52,6 +54,7 @@ it('shows a coach the plan of the selected athlete, even if that of another one 
   await openWeek(app)
   await app.fill('[data-nutrition-personal-week-athlete]', 'athlete-vera')
   expect(listDays()[0]).toBe('4 приёма')
+
   const answer = app.server.hold('GET /nutrition/athlete-plan/week')
   await app.fill('[data-nutrition-personal-week-athlete]', 'athlete-artyom')
   await app.fill('[data-nutrition-personal-week-athlete]', 'athlete-timur')

@@ -41,6 +41,7 @@ it.each([
     await app.settled()
     const isLocked = () => app.find<HTMLButtonElement>(button).disabled
     expect(isLocked()).toBe(true)
+
     answer.release()
     await app.settled()
     expect(app.text('[data-status-error]')).toContain(`Не подтверждено: ${subject} `)
@@ -62,6 +63,7 @@ it('keeps the typed values of an exercise until the server has confirmed them', 
   await app.press(`${EDITOR} .primary-action`)
   const buttons = [...document.querySelectorAll<HTMLButtonElement>(`${EDITOR} .primary-action`)]
   expect(buttons.every(button => button.disabled)).toBe(true)
+
   answer.release()
   await app.settled()
   expect(app.text('[data-status-message]')).toBe('Задание спортсмена обновлено. Исходный шаблон не изменён.')
@@ -82,6 +84,7 @@ it.each([
     app.server.lose(EXERCISE_CHANGE)
     await app.press(`${EDITOR} .primary-action`)
     expect(app.text('[data-status-error]')).not.toBe('')
+
     if (isRefreshed) await app.press('[data-refresh]')
     if (requestCount > 1) await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
     await app.press(`${EDITOR} .primary-action`)
@@ -206,6 +209,7 @@ it('does not save an exercise whose session another coach has cancelled in the m
   await app.elsewhere('coach', `PATCH ${path}`, { status: 'cancelled', expectedRevision: 0 })
   await app.fill(`${EDITOR} [name=targetSets]`, '7')
   await app.press(`${EDITOR} .primary-action`)
+
   expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
   expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(0)
 })
@@ -224,6 +228,7 @@ it('does not save an exercise that another coach has changed back to this coach�
   const sent = app.server.seen(EXERCISE_CHANGE).length
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   await app.press(`${EDITOR} .primary-action`)
+
   expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(sent)
 })
 
@@ -238,6 +243,7 @@ it('removes a plan only after a confirmation, and keeps that of today in the his
   await app.press('[data-remove-assigned-plan]')
   expect(app.text('[data-status-message]')).toBe('Назначение снято с расписания и сохранено в истории.')
   expect(app.has(`[data-remove-assigned-plan="${today}"]`)).toBe(false)
+
   await app.press('[data-mobile-plans-section=history]')
   expect(app.has(`[data-mobile-assigned-plan-history-day="${today}"]`)).toBe(true)
 })
@@ -275,6 +281,7 @@ it('loads the rest of an athlete’s history after the coach had opened another 
   await app.settled()
   await app.fill('[data-athlete-select]', 'athlete-kirill')
   await app.wait(2000)
+
   const labels = [...document.querySelectorAll('.plan-history-status')].map(({ textContent }) => textContent)
   expect(labels.length).toBeGreaterThan(4)
   expect(labels).not.toContain('Прошедшее назначение')
@@ -320,6 +327,7 @@ it('shows a past day as completed if all its blocks are linked to a workout of t
   await app.wait(2000)
   const status = `[data-mobile-assigned-plan-history-day="${plan?.id}"]`
   expect(app.text(`${status} .plan-history-status`)).toBe('Прошедшее назначение')
+
   // Opening the day repeats the failed request.
   app.find<HTMLDetailsElement>(status).open = true
   await app.settled()

@@ -103,6 +103,7 @@ describe('deleting the account', () => {
     app.server.lose('POST /account/deletion-request')
     await requestDeletion(app)
     expect(readConsent(app)?.status).toBe('granted')
+
     await app.wait(MINUTE)
     expect(readConsent(app)?.status).toBe('revoked')
     expect(app.text('.status-message')).toMatch(/^Запрос принят/)

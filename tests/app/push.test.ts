@@ -61,6 +61,7 @@ describe('enabling notifications', () => {
     await app.press('[data-open-privacy]')
     await app.press(ENABLE)
     await app.wait(12_000)
+
     expect(readSettings(app)).toEqual([message, 'Включить уведомления'])
     expect(readOptIn(app)).toBeNull()
   })
@@ -90,6 +91,7 @@ describe('enabling notifications', () => {
       check = server.hold('GET /notifications/capabilities')
     })
     expect(readSettings(app)).toEqual(['Проверяем подключение уведомлений…', 'Включить уведомления'])
+
     await app.press(ENABLE)
     check.release()
     await app.settled()
@@ -103,6 +105,7 @@ describe('enabling notifications', () => {
     await app.press(ENABLE)
     await app.press('[data-logout]')
     expect(app.has('[data-login-form]')).toBe(true)
+
     const removals = app.server.seen(REMOVE_DEVICE).length
 
     registration.release()
@@ -127,6 +130,7 @@ describe('disabling notifications', () => {
     if (isRefused && app.phone) app.phone.push.unregister = () => Promise.reject(new Error('no service'))
     await app.goOffline()
     await app.press('[data-push-disable]')
+
     expect(readSettings(app)).toEqual([message, 'Включить уведомления'])
     expect(readOptIn(app)).toBeNull()
   })
@@ -172,6 +176,7 @@ describe('a tapped notification', () => {
     app.server.answer('GET /notifications/*/target', { target: { ...target, kind, sourceId } })
     app.phone?.push.tap({ notificationId })
     await app.settled()
+
     expect(document.activeElement?.getAttribute(attribute)).toBe(sourceId)
   })
 
@@ -202,6 +207,7 @@ describe('a tapped notification', () => {
     const day = `/coach/athletes/${target.athleteId}/execution?scope=all&entryDate=${target.entryDate}`
     const { results } = (await app.elsewhere('coach', `GET ${day}`)) as { results: ExecutionResult[] }
     expect(results.length).toBeGreaterThan(2)
+
     for (const { id } of results) {
       const report = { ...target, kind: 'execution_report', sourceId: id }
       app.server.answer('GET /notifications/*/target', { target: report })
@@ -219,6 +225,7 @@ describe('a tapped notification', () => {
     app.server.answer('GET /notifications/*/target', { target: { ...target, assignedPlanId: 'gone' } })
     app.phone?.push.tap({ notificationId })
     await app.settled()
+
     expect(app.text('.status-error')).toBe('Тренировка из уведомления больше недоступна. Обновите данные.')
     expect(app.text('.screen-head')).toBe(place)
   })

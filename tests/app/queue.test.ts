@@ -86,6 +86,7 @@ describe('the list of queued writes', () => {
     await app.press('[data-queue-retry]')
     expect(app.text('.status-message')).toMatch(/^Отправка уже выполняется/)
     expect(app.find<HTMLDetailsElement>('.queue-panel').open).toBe(true)
+
     answer.release()
     await app.settled()
     expect(app.has('.queue-panel')).toBe(false)

@@ -30,6 +30,7 @@ it('keeps the plans of today if the server’s list of plans begins tomorrow', a
   await app.pickUpPhoneOf('coach', '2026-03-11T09:00:00')
   await app.wait(70_000)
   expect(app.text('.screen-head')).toContain('планы 12/12')
+
   const ofLaterDays = assignedPlans.filter(({ day }) => day.dayDate > '2026-03-11')
   app.server.answer('GET /plans/assigned', { assignedPlans: ofLaterDays })
   await app.press('[data-refresh]')
@@ -53,6 +54,7 @@ it('does not call readiness and reports of tomorrow missing before midnight', as
   ]
   await app.press('[data-coach-day-shift="1"]')
   expect(readTeam()).toEqual([false, false])
+
   await app.press('[data-coach-priority-open]')
   expect(app.text('main')).toContain('Предстоит')
   expect(app.text('main')).not.toMatch(missingRecords)
@@ -71,6 +73,7 @@ it('stores and renders the data of the team only once a minute while nothing hap
   const onRender = vi.fn()
   new MutationObserver(onRender).observe(app.find('#app'), { childList: true })
   await app.wait(180_000)
+
   expect(store.mock.calls.filter(([key]) => key === 'kaldrin.mobile.snapshot')).toHaveLength(3)
   expect(onRender).toHaveBeenCalledTimes(3)
 })
@@ -80,6 +83,7 @@ it('does not call reports and plans of the team missing before they were loaded'
   const answer = app.server.hold('GET /coach/athletes')
   await reopenWithoutData(app)
   expect(app.text('.screen-head')).toContain('Загружаю…')
+
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Загружаю…')
   expect(app.text('main')).not.toMatch(/0\/0|Входящих отчётов нет|нужен ответ/)
@@ -92,6 +96,7 @@ it('does not call reports and plans of the team missing before they were loaded'
   await app.press('[data-screen=dashboard]')
   await app.press('[data-coach-day-shift="-1"]')
   expect(app.text('main')).not.toMatch(/Не выполнено|Не получен отчёт/)
+
   for (const report of reports) report.release()
   await app.settled()
   expect(app.text('main')).toMatch(/готовность \d+\/12 · планы 12\/12.*Выполнено/)
@@ -124,6 +129,7 @@ it('shows the stored plan offline in the morning, and that its results are not l
   app.server.isConnected = false
   await app.open()
   expect(app.text('.home-card h3')).toBe('Отметки не загружены')
+
   await app.press('.bottom-nav [data-screen=results]')
   expect(app.text('.session-card .chip')).toBe('Отметки не загружены')
   expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')
@@ -138,6 +144,7 @@ it('shows a readiness entry that the server does not return as not loaded, and t
   }
   app.server.answer('GET /readiness/day', { entry: 'none' })
   expect(await openDay('2025-12-01')).toBe('Не загружено на телефон')
+
   app.server.refuse('GET /readiness/day', 404)
   expect(await openDay('2025-12-02')).toBe('Не загружено на телефон')
   await app.press('[data-readiness-today]')
@@ -153,6 +160,7 @@ it('loads the watch data of today even if the athlete has selected another day',
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
   await app.press('[data-screen=watches]')
   await app.wait(70_000)
+
   expect(app.text('.screen-panel')).not.toContain('Загружаю…')
 })
 
@@ -167,6 +175,7 @@ it('keeps the refreshed data if the response to an older request arrives later',
   await app.press('[data-refresh]')
   const refreshed = app.text('.screen-panel')
   expect(refreshed).toContain('Боль 8')
+
   older.release()
   await app.settled()
   expect(app.text('.screen-panel')).toBe(refreshed)
@@ -199,6 +208,7 @@ it('removes the connection warning in the morning even if the menu failed to loa
   await app.goOnline()
   await app.wait(10_000)
   expect(app.text('[data-connection-primary]')).toBe('Some data could not refresh')
+
   await app.wait(60_000)
   expect(app.text('[data-connection-primary]')).toBe('Sign-in verified')
 })
@@ -213,6 +223,7 @@ it('selects another athlete if the selected one has left the team', async () => 
   app.server.answer('GET /coach/athletes', { athletes })
   app.server.answer('GET /coach/athletes', { athletes })
   await app.press('[data-refresh]')
+
   expect(app.find('[data-athlete-select]')).toMatchObject({ value: 'athlete-vera' })
   expect(app.text('[data-status-error]')).toBe('')
 })
@@ -229,10 +240,12 @@ describe('if the app stays open overnight', () => {
     app.find('[data-screen=inbox]').focus()
     await app.press('[data-screen=inbox]')
     expect(app.has('[data-other-day]')).toBe(false)
+
     await waitUntilMorning(app)
     expect(app.text('.screen-head')).toContain('12 мар.')
     await app.press('[data-coach-day-shift="-1"]')
     expect(app.text('[data-other-day]')).toBe('Это не сегодня · Вчера · 11 мар. 2026 г.')
+
     vi.setSystemTime(new Date('2026-03-13T07:00:00'))
     await app.wait(10_000)
     expect(app.text('.screen-head')).toContain('11 мар.')
@@ -259,6 +272,7 @@ describe('if the app stays open overnight', () => {
     expect(app.find<HTMLTextAreaElement>('[data-coach-inbox-response-form] [name=notes]').value).toBe(
       'Сегодня только руки',
     )
+
     await app.press('[data-coach-inbox-response-form] [value=no_change]')
     await app.press('[data-coach-inbox-response-form] .primary-action')
     await app.press('[data-coach-inbox-back]')
@@ -311,6 +325,7 @@ describe('if the app stays open overnight', () => {
     await app.fill(sets, '7')
     vi.setSystemTime(new Date('2026-03-12T00:01:00'))
     await app.wait(70_000)
+
     expect(app.find(sets)).toMatchObject({ value: '7' })
   })
 
@@ -322,6 +337,7 @@ describe('if the app stays open overnight', () => {
     await app.wait(20_000)
     expect(app.text('.screen-head')).toContain('11 мар.')
     expect(app.has('[data-execution-save-session]')).toBe(true)
+
     await waitUntilMorning(app)
     expect(app.text('.screen-head')).toContain('12 мар.')
   })
@@ -334,6 +350,7 @@ describe('if the app stays open overnight', () => {
     await app.wait(20_000)
     const getWeight = () => app.find<HTMLInputElement>('[data-readiness-form] [name=bodyWeight]').value
     expect(getWeight()).toBe('71')
+
     await waitUntilMorning(app)
     expect([getWeight(), app.has('[data-readiness-unsent]')]).toEqual(['', true])
   })

@@ -58,6 +58,7 @@ it('shows a queued entry offline, and sends only its corrected version', async (
   expect(app.text('.readiness-card')).not.toContain('чек-ин не заполнен')
   expect([getValue(app, 'bodyWeight'), getValue(app, 'sleepHours')]).toEqual(['72.45', '8'])
   expect(app.find<HTMLInputElement>(`${FORM} [name=bodyWeight]`).disabled).toBe(true)
+
   await app.press('[data-screen=dashboard]')
   expect(app.text('.readiness-overview')).toContain('Ожидает отправки')
   expect(app.text()).not.toMatch(/не заполнен/)
@@ -82,6 +83,7 @@ it('sends an entry only once, and keeps a value that was typed during the reques
   const held = app.server.hold(WRITE)
   await app.press(SAVE)
   expect(app.text(SAVE)).toBe('Сохранение...')
+
   app.find<HTMLFormElement>(FORM).requestSubmit()
   await fillIn(app, { bodyWeight: '73' })
   held.release()
@@ -92,6 +94,7 @@ it('sends an entry only once, and keeps a value that was typed during the reques
     '73',
     'Черновик на телефоне · ещё не отправлен',
   ])
+
   await app.press('[data-discard-form-draft]')
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
   expect(getValue(app, 'bodyWeight')).toBe('72.45')
@@ -106,6 +109,7 @@ it.each([
   app.server.answer(WRITE, reply)
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toBe('Сервер недоступен. Данные сохранены локально.')
+
   await app.wait(5_000)
   const keys = app.server.seen(WRITE).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(keys).toEqual([keys[0], keys[0]])
@@ -119,6 +123,7 @@ it('shows “-” if the response has neither index nor status', async () => {
   app.server.answer(WRITE, { entry })
   app.server.hold('GET /readiness/day')
   await app.press(SAVE)
+
   expect(app.text('.screen-head')).toContain('Индекс -/100')
   expect(document.body.innerHTML).not.toMatch(/null|undefined|NaN/)
 })
@@ -146,6 +151,7 @@ it('shows the new day if the app stays open overnight, but no future day', async
   await fillIn(app)
   await app.press(SAVE)
   expect(app.has('[data-readiness-edit]')).toBe(true)
+
   await app.goOffline()
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
   await app.wait(5_000)
@@ -163,6 +169,7 @@ it('opens the form of today even if an older entry is unsaved, and links to that
   await app.press('[data-screen=dashboard]')
   await app.press('.actions [data-screen=readiness]')
   expect(getTitle()).toMatch(/^Сегодня: 11 мар/)
+
   await app.close()
   await app.open()
   await openScreen(app)
@@ -181,6 +188,7 @@ it('shows no form for an old day until the app knows whether it has an entry', a
   const answered = app.server.hold('GET /readiness/day')
   await app.fill('[data-readiness-date]', old.entryDate)
   expect([app.has(FORM), app.text('.empty-state')]).toEqual([false, 'Загружаю…'])
+
   answered.release()
   await app.settled()
   expect([getValue(app, 'bodyWeight'), app.has(SAVE)]).toEqual([String(old.bodyWeight), false])
@@ -201,6 +209,7 @@ it('shows the form for today and yesterday offline, even without stored data', a
   await app.open()
   await openScreen(app)
   expect(app.has(SAVE)).toBe(true)
+
   await app.fill('[data-readiness-date]', '2026-03-10')
   expect(app.has(SAVE)).toBe(true)
 })
@@ -234,6 +243,7 @@ it('shows which values come from the watch, until the athlete changes them', asy
     '61',
     expect.stringMatching(/^Часы: сон подставлены/),
   ])
+
   await app.fill(sleep ?? '', '4')
   await app.press('[data-screen=readiness]')
   expect(app.has('[name=confirmWatch]')).toBe(false)
@@ -256,6 +266,7 @@ it('locks the form again after a correction, also on the second day of an open a
   await save(MORNING)
   await app.press('[data-readiness-edit]')
   await save({ bodyWeight: '71' })
+
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
 })
 
@@ -270,6 +281,7 @@ it('shows the new day if the response to a correction arrives after midnight', a
   vi.setSystemTime(new Date('2026-03-12T00:00:05'))
   response.release()
   await app.wait(5_000)
+
   expect(app.text('.screen-head')).toContain('Сегодня: 12 мар. 2026 г.')
 })
 
@@ -286,6 +298,7 @@ it('updates the values of the watch in an unsaved form until the athlete confirm
   await fillIn(app, { sleepQuality: '4' })
   await reopenWith(49)
   expect([getValue(app, 'restingHr'), getValue(app, 'sleepQuality')]).toEqual(['49', '4'])
+
   await app.press('[name=confirmWatch]')
   await reopenWith(53)
   expect(getValue(app, 'restingHr')).toBe('49')
@@ -300,6 +313,7 @@ it('hides the recommendation for the training while newer answers are queued', a
   await fillIn(app, { feverFlag: 'true' })
   await app.press(SAVE)
   expect(app.text('.readiness-card')).toContain('Новые ответы ожидают отправки')
+
   await app.press('[data-screen=dashboard]')
   expect(app.text('.readiness-overview')).toContain('Новые ответы ожидают отправки')
   expect(app.text('main')).not.toMatch(/Плановая нагрузка|Зелёная зона/)
@@ -316,6 +330,7 @@ it('deletes the draft of an entry that was delivered while the app was closed', 
   await app.close()
   await app.open()
   await openScreen(app)
+
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
 })
 
@@ -330,6 +345,7 @@ it.each([
   await app.press('[data-logout]')
   sent.release()
   await app.settled()
+
   const keys = Array.from({ length: app.storage.length }, (_, index) => app.storage.key(index))
   expect(keys.filter(key => key?.includes('formDraft'))).toEqual([])
 })
@@ -344,6 +360,7 @@ it('deletes the draft of a queued entry that was opened again, but not changed',
   await app.goOnline()
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
   expect(app.text('[data-form-draft-status]')).toBe('')
+
   await app.close()
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
   await app.open()

@@ -34,6 +34,7 @@ it('keeps the open screen and the unsaved report, whether or not the athlete sig
   expect(app.text(EXPIRED_MESSAGE)).toBe('Сессия истекла. Войдите снова.')
   await app.press('[data-sign-in-open]')
   expect(app.has('.bottom-nav')).toBe(false)
+
   await app.press('[data-sign-in-close]')
   expect(app.find<HTMLTextAreaElement>(NOTE).value).toBe('Колено не болело')
 
@@ -43,6 +44,7 @@ it('keeps the open screen and the unsaved report, whether or not the athlete sig
   expect(app.find('[aria-current=page]').dataset['screen']).toBe('results')
   expect(app.find<HTMLDetailsElement>(DIARY).open).toBe(true)
   expect(app.find<HTMLTextAreaElement>(NOTE).value).toBe('Колено не болело')
+
   await app.press('[data-execution-save-session]')
   expect(app.text(DIARY)).toContain('Отчёт сохранён')
 })

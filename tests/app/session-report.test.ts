@@ -24,6 +24,7 @@ describe('the report of a session with three blocks', () => {
     app.server.refuse('POST /execution', 503)
     await app.press(SAVE)
     expect(app.server.seen('POST /execution')).toHaveLength(1)
+
     first.release()
     await app.settled()
 
@@ -77,6 +78,7 @@ describe('the report of a session with three blocks', () => {
     }
     first.release()
     await app.settled()
+
     expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
   })
 
@@ -101,6 +103,7 @@ describe('the report of a session with three blocks', () => {
       server.isConnected = true
       await app.open()
       await app.press('[data-screen="results"]')
+
       expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Отчёт сохранён')
     },
   )
@@ -118,6 +121,7 @@ describe('the report of a session with three blocks', () => {
     expect(app.text('[data-execution-session-content] .note')).toContain(
       'Более поздние изменения ещё не отправлены',
     )
+
     await app.press('[data-execution-edit-session]')
     expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('И колено')
   })
@@ -127,6 +131,7 @@ describe('the report of a session with three blocks', () => {
     await app.press('[data-diary-completion="missed"]')
     app.server.answer('POST /execution', { message: 'The session is cancelled' }, 409)
     await app.press(SAVE)
+
     expect(app.server.seen('POST /execution')).toHaveLength(1)
     expect(app.text('.status-error')).toMatch(/^The session or its recorded work has changed/)
     expect(app.text('.status-error')).toMatch(/reset the drafts of its blocks and its diary/)
@@ -139,6 +144,7 @@ describe('the report of a session with three blocks', () => {
     await app.press('[data-diary-completion="completed"]')
     app.server.answer('POST /execution', {})
     await app.press(SAVE)
+
     const keys = app.server.seen('POST /execution').map(({ headers }) => headers.get('Idempotency-Key'))
     expect(keys).toHaveLength(4)
     expect(keys[1]).toBe(keys[0])
@@ -154,6 +160,7 @@ describe('the report of a session with three blocks', () => {
     app.find(SAVE).click()
     queueInterruptedWrites()
     await app.settled()
+
     expect(listStoredReports(app)).toHaveLength(3)
   })
 
@@ -185,6 +192,7 @@ it('keeps a half-typed report overnight, and can send it the next day', async ()
   await app.press('[data-execution-session-key] > summary')
   expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Поздняя тренировка')
   expect(app.text('main')).not.toContain('Архивный день')
+
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
   expect(app.has(SAVE)).toBe(false)
@@ -204,6 +212,7 @@ it('keeps a report open for editing while that of another session is being saved
   await app.press('[data-execution-edit-session]')
   answer.release()
   await app.settled()
+
   expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
   expect(app.has(`${first} ${SAVE}`)).toBe(true)
 })
@@ -215,11 +224,13 @@ it('keeps the save button in view after all blocks are checked or the session is
   ]
   const isButtonSticky = () => app.has(`.is-at-hand > ${SAVE}`)
   expect(checkboxes.length).toBeGreaterThan(1)
+
   for (const checkbox of checkboxes) {
     expect(isButtonSticky()).toBe(false)
     checkbox.click()
   }
   expect(isButtonSticky()).toBe(true)
+
   checkboxes[0]?.click()
   expect(isButtonSticky()).toBe(true)
 
@@ -227,6 +238,7 @@ it('keeps the save button in view after all blocks are checked or the session is
   await app.open()
   await openCard(app)
   expect(isButtonSticky()).toBe(false)
+
   await app.press('[data-diary-completion="partial"]')
   expect(isButtonSticky()).toBe(true)
   await app.press(SAVE)
@@ -241,6 +253,7 @@ it('clears the checkboxes that “По плану” has checked when the athlet
   await app.press('[data-execution-form] [type="checkbox"]')
   await app.press('[data-diary-completion="completed"]')
   expect(countChecked()).toBeGreaterThan(1)
+
   await app.close()
   await app.open()
   await openCard(app)
@@ -264,6 +277,7 @@ it('clears the checkboxes that “По плану” has checked when the athlet
   }
   const app = await openSession()
   expect(await discard()).toEqual([0, 'Не заполнено', false])
+
   await app.press('[data-execution-form] [type="checkbox"]')
   expect(await discard()).toEqual([1, 'Черновик на телефоне', false])
 })
@@ -275,6 +289,7 @@ it('changes “По плану” to “Выполнена частично” i
   await app.press('[data-execution-edit-session]')
   await app.press('[name^=exerciseCompleted]')
   await app.press(SAVE)
+
   expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
   expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
@@ -287,6 +302,7 @@ it('keeps an unchecked exercise of a saved report “С изменениями�
   await app.press('[data-execution-edit-session]')
   await app.press('[name^=exerciseCompleted]')
   await app.wait(70_000)
+
   expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
 })
 
@@ -302,6 +318,7 @@ it.each(['[name="weightKg"]', '[data-diary-duration]'])(
     await app.open()
     await openCard(app)
     await app.press('[data-execution-edit-session]')
+
     expect(app.find<HTMLInputElement>(field).value).toBe('80-85')
   },
 )
@@ -311,6 +328,7 @@ it('keeps a checked block without exercises in a report “Выполнена ч
   await app.press('[name=completed]')
   await app.press('[data-diary-completion="partial"]')
   await app.press(SAVE)
+
   expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
   expect(app.has('[name=completed]:checked')).toBe(true)
   expect(app.has('[data-form-draft-status]:not([hidden])')).toBe(false)
@@ -327,6 +345,7 @@ it('shows the changed report of an adapted session as a draft, although it has o
   await openCard(app)
   await app.press('[data-execution-edit-session]')
   await app.fill(COMMENT, 'Легко')
+
   expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Черновик на телефоне')
 })
 
@@ -343,6 +362,7 @@ it('shows the sent report of an adapted session as saved, although it has one bl
   await app.press('[data-diary-completion="completed"]')
   await app.press(SAVE)
   expect(app.stored(QUEUE)).toHaveLength(2)
+
   await app.goOnline()
   await app.wait(60_000)
   expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Отчёт сохранён')
@@ -356,6 +376,7 @@ describe('a report without a network', () => {
     await app.fill('[name="weightKg"]', '1105')
     await app.press(SAVE)
     expect(app.stored(QUEUE) ?? []).toEqual([])
+
     await app.fill('[name="weightKg"]', '110,5')
     await app.press(SAVE)
     expect(app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body['weightKg']).toBe(110.5)
@@ -386,6 +407,7 @@ describe('a report without a network', () => {
     await app.open()
     await openCard(app)
     await app.press(SAVE)
+
     expect(listQueuedRevisions(app)).toEqual([0, 0, 0])
   })
 
@@ -401,6 +423,7 @@ describe('a report without a network', () => {
     await app.press('[data-discard-session-diary-draft]')
     await app.press('[data-diary-completion="completed"]')
     await app.press(SAVE)
+
     expect(listQueuedRevisions(app)).toEqual([2, 2, 2])
   })
 
@@ -411,6 +434,7 @@ describe('a report without a network', () => {
     app.storage.setItem(`${OLDER_DRAFT}.${app.user?.id}.${PLAN}.${PLAN}-1`, diary)
     await openCard(app)
     await app.press(SAVE)
+
     expect(listQueuedRevisions(app)).toEqual([undefined, undefined, undefined])
   })
 })

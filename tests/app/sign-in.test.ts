@@ -69,6 +69,7 @@ describe('signing out', () => {
     const confirm = vi.fn(() => false)
     vi.stubGlobal('confirm', confirm)
     await app.press('[data-logout]')
+
     expect(confirm).toHaveBeenCalledWith(
       'Не сохранено на сервере: причина отмены или возврата тренировки. При выходе это удалится с телефона. Выйти?',
     )
@@ -81,6 +82,7 @@ describe('signing out', () => {
     const stored = { 'kaldrin.mobile.syncQueue': queue }
     const app = await startApp({ as: 'athlete', healthConsent: 'granted', isOffline: true, stored })
     expect(app.text('.queue-panel')).toContain('Отправка записей: 3')
+
     await app.press('[data-logout]')
     expect(app.text('.status-message')).toBe('Вы вышли из приложения')
     // The health data are not counted.
@@ -110,6 +112,7 @@ describe('signing out', () => {
       await app.press(`${form} .primary-action`)
       await app.press('[data-logout]')
       expect(app.has('main .note')).toBe(false)
+
       if (end === 'their requests fail afterwards') {
         for (const answer of answers) answer.release()
         await app.settled()
@@ -138,6 +141,7 @@ describe('signing out', () => {
       await signIn(app, ATHLETE)
       await app.wait(5000)
       await app.press('[data-screen=results]')
+
       expect(app.text(card)).toContain('Отчёт сохранён')
     },
   )
@@ -162,6 +166,7 @@ describe('signing out', () => {
     old.release()
     await app.settled()
     await app.goOnline()
+
     const answer = await app.elsewhere('athlete', 'GET /execution?scope=all&entryDate=2026-03-11')
     expect(JSON.stringify(answer).match(/Старое|Новое/g)).toEqual(['Новое', 'Новое', 'Новое'])
   })
@@ -183,6 +188,7 @@ describe('signing out', () => {
       await app.settled()
       await signIn(app, COACH)
       await app.press('[data-screen=results]')
+
       expect(app.find(`${form} textarea`)).toMatchObject({ value: '' })
     },
   )
@@ -284,6 +290,7 @@ describe('the invitation of canteen staff', () => {
     const store = app.phone?.secureStorage
     if (store) store.set = () => Promise.reject(new Error('Хранилище заблокировано'))
     await accept(app)
+
     expect(app.text('.status-error')).toBe('Хранилище заблокировано')
     expect(app.text('[data-nutrition-invitation-accept-form] [type=submit]')).toBe(
       'Принять приглашение и войти',

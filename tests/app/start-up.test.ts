@@ -37,6 +37,7 @@ it('asks for a new sign-in if the secure storage fails, and then sends the queue
   Object.assign(store, { get: refuse, remove: refuse })
   await reopen(app, [createWrite(app)])
   expect(app.has('[data-login-form]')).toBe(true)
+
   // Returning to the app, for example with the password from another one, must not reload the sign-in form.
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   document.dispatchEvent(new Event('visibilitychange'))

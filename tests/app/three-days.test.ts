@@ -45,6 +45,7 @@ it('shows reported pain to the coaches and orders to stop contact training to th
   await app.pickUpPhoneOf(ASSISTANT, '2026-03-12T07:30:00')
   await app.wait(10_000)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 3')
+
   await respond(app, 'athlete-artyom', 'stop_contact_work', 'К врачу', YESTERDAY)
   await respond(app, 'athlete-ruslan', 'discuss_in_person', 'Зайди ко мне')
 
@@ -53,6 +54,7 @@ it('shows reported pain to the coaches and orders to stop contact training to th
   await app.wait(10_000)
   expect(app.text('.queue-panel')).toMatch(/нужно внимание.*Так держать.*Спина/)
   expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
+
   await respond(app, 'athlete-nikita', 'stop_contact_work', 'Сегодня лёжа', YESTERDAY)
   expect(app.has('.queue-panel')).toBe(false)
 

@@ -48,6 +48,7 @@ it('sends the correction of a readiness entry without asking, even if the first 
   await app.fill('[data-readiness-form] [name=painLevel]', '3')
   await app.press('[data-readiness-form] .primary-action')
   await app.goOnline()
+
   const answer = await app.elsewhere('athlete', `GET /readiness/day?date=${TODAY}`)
   expect(answer).toMatchObject({ entry: { painLevel: 3 } })
   expect(app.stored(QUEUE)).toEqual([])
@@ -123,6 +124,7 @@ it('shows a newer report from another device, and warns before the older draft r
   await app.press('[data-screen="readiness"]')
   await app.press('[data-screen="results"]')
   expect(app.text('[data-execution-session-content]')).toContain('сохранение заменит новый отчёт')
+
   await app.press(SAVE)
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
 })
@@ -136,6 +138,7 @@ it('does not call the athlete’s own report a newer one if the app was closed b
   await app.close()
   await app.open()
   await openCard(app)
+
   expect(app.text('[open] > summary .chip')).toBe('Отчёт сохранён')
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
 })
@@ -162,6 +165,7 @@ it.each([
     await app.close()
     await app.open()
     expect(app.server.seen('POST /coach/diary')).toHaveLength(sentCount)
+
     await app.press('[data-screen=results]')
     expect(app.find<HTMLTextAreaElement>(`${COMMENT_FORM} [name=notes]`).value).toBe(remainingText)
   },
@@ -291,6 +295,7 @@ it('asks before a queued report replaces the correction of a coach', async () =>
   await app.goOnline()
   expect((await fetchReports(app))[0]).toMatchObject({ latestCorrection: {}, notes: report?.notes })
   expect(app.text('.queue-entry')).toMatch(/Ещё кое-что.*Исправил тренер/)
+
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-queue-discard]')
   expect(app.has('.queue-panel')).toBe(false)

@@ -23,6 +23,7 @@ it('links a watch in the diagnostics view, and keeps what was typed into the sam
   await app.press(`${setup} [data-direct-watch-auth-key-save]`)
   expect(app.text('.status-message')).toBe('Ключ часов сохранён только на этом телефоне.')
   expect(app.find<HTMLInputElement>('[data-direct-watch-auth-key]').value).toBe('ключ владельца')
+
   await app.press('[data-direct-watch-worn=yes]')
 
   await app.press(`${setup} [data-direct-watch-sync]`)

@@ -40,6 +40,7 @@ it('rejects an invalid key, and keeps it in the field', async () => {
   const key = watch.showNewKey()
   await app.press('[data-direct-watch-scan]')
   await app.press(`[data-direct-watch-select="${watch.id}"]`)
+
   expect(await save(app, KEY_FIELD, 'ключ')).toBe('Введите ключ часов, чтобы включить прямую синхронизацию.')
   expect(await save(app, KEY_FIELD, `0x${key}`)).toBe('Ключ часов должен быть 32 hex-символа.')
   expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe(`0x${key}`)
@@ -53,6 +54,7 @@ it('links a watch with its key, and stores the key only in the secure storage', 
   expect(app.text('.status-message')).toBe(
     'Поиск часов завершён. Выберите Redmi Watch 5 для проверки сервисов.',
   )
+
   await app.press(`[data-direct-watch-select="${watch.id}"]`)
   expect(app.text('.status-message')).toBe(`${watch.name} выбраны для прямой синхронизации.`)
 
@@ -76,6 +78,7 @@ it('shows since when it reads a watch that others have worn before, and lets the
   await save(app, KEY_FIELD, key)
   const readNote = () => app.text('.watch-setup > .note strong')
   expect(readNote()).toBe('До сих пор эти часы носили только вы?')
+
   await app.press('[data-direct-watch-worn=no]')
   expect(readNote()).toBe('Читаем записи с 11 мар., 08:00')
 
@@ -100,6 +103,7 @@ it('explains why no watch was found, and disables only the search button during 
   }
   directWatch.bluetooth.isOn = false
   expect(await search()).toBe('Включите Bluetooth на телефоне и повторите поиск часов.')
+
   directWatch.bluetooth.isOn = true
   directWatch.bluetooth.choice = 'refused'
   expect(await search()).toBe('Нужно разрешить KALDRIN QEV поиск и подключение Bluetooth-устройств.')
@@ -107,6 +111,7 @@ it('explains why no watch was found, and disables only the search button during 
   expect(await search()).toBe('Ищу часы рядом с телефоном...')
   expect(app.find<HTMLButtonElement>('[data-direct-watch-scan]').disabled).toBe(true)
   expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
+
   await app.wait(21_000)
   expect(app.text('.status-error')).toContain('Часы не ответили вовремя.')
 })
@@ -121,6 +126,7 @@ it('deletes the last error of the old watch when another one is selected, but ke
   const { app, directWatch, readConfig } = await openSetup({ stored: { [CONFIG]: oldConfig } })
   await app.press('[data-direct-watch-scan]')
   await app.press(`[data-direct-watch-select="${directWatch.watch.id}"]`)
+
   expect(readConfig()).toMatchObject({ lastServiceError: null, weatherCity: 'Минск' })
 })
 

@@ -20,11 +20,13 @@ it('returns from a workout to the selected period of the history, and from there
   await app.press(OPEN)
   await app.press('[data-watch-workout-detail-back]')
   expect(app.text('.watch-detail-period-tabs .is-active')).toBe('Неделя')
+
   await app.press('[data-watch-workouts-back]')
   await app.press('[data-watch-detail=sleep]')
   expect(app.text('.watch-detail-period-tabs .is-active')).toBe('День')
   await app.press('.bottom-nav [data-screen=watches]')
   expect(app.has('.watch-rings')).toBe(true)
+
   await app.press('[data-watch-workouts-open]')
   expect(app.text('.watch-detail-period-tabs .is-active')).toBe('Неделя')
 })
@@ -41,6 +43,7 @@ it('offers to load the samples of a workout again after an error, and shows the 
   expect(app.text(NOTE)).toContain('Загружаю точки тренировки')
   expect(app.text()).not.toContain('Графики пока недоступны')
   expect(app.text('.status-error')).toBe('')
+
   held.release()
   await app.settled()
   expect(app.has(NOTE)).toBe(false)

@@ -42,6 +42,7 @@ describe('in New York, if it is already tomorrow in Moscow', () => {
       await app.press('[data-refresh]')
       expect(app.has(ADAPTATION)).toBe(true)
       expect(app.text(CARD)).not.toContain('Архив')
+
       await app.press(`${CARD} > summary`)
       await app.press('[data-diary-completion="completed"]')
       await app.press('[data-execution-save-session]')
@@ -88,6 +89,7 @@ it('keeps a report that needs a response for a coach in New York when it is midn
   const app = await startApp({ as: 'coach', now: '2026-03-11T16:00:00', serverZone: MOSCOW })
   const painMessage = 'Спортсмен сообщил о боли'
   expect(app.text('main')).toContain(painMessage)
+
   vi.setSystemTime(new Date('2026-03-11T18:00:00'))
   await app.press('[data-refresh]')
   expect(app.text('main')).toContain(painMessage)
@@ -105,6 +107,7 @@ it.each([
     await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
     await app.press('[data-refresh]')
     await app.press('[data-screen=results]')
+
     expect(app.has(ADAPTATION)).toBe(adaptsEveryDay)
     expect(app.text(CARD)).toContain('Не заполнено')
     expect(app.text('[data-connection-primary]')).not.toContain('Не все')
