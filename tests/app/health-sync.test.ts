@@ -461,6 +461,7 @@ it('keeps all reports and workouts of four days without a network, even in the s
     .seen('POST /device-health/workouts')
     .flatMap(({ body }) => (body as DeviceWorkoutsPayload).workouts)
   const starts = workouts.filter(({ samples }) => samples.length === 7200).map(({ startTime }) => startTime)
+  // There were two workouts on each of the four days.
   expect(new Set(starts).size).toBe(8)
 })
 

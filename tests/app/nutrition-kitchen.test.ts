@@ -32,6 +32,7 @@ it('issues each due meal only once, even after a double tap', async () => {
   const app = await startApp({ as: 'canteen' })
   await app.press('[data-nutrition-accept]')
   const countDue = () => document.querySelectorAll(ISSUE_BUTTON).length
+  // Seven athletes have not got their breakfast yet.
   expect(countDue()).toBe(7)
 
   const answer = app.server.hold(ISSUE)

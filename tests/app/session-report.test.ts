@@ -146,6 +146,7 @@ describe('the report of a session with three blocks', () => {
     await app.press(SAVE)
 
     const keys = app.server.seen('POST /execution').map(({ headers }) => headers.get('Idempotency-Key'))
+    // The first block was sent twice, the other two once.
     expect(keys).toHaveLength(4)
     expect(keys[1]).toBe(keys[0])
     expect(listStoredReports(app)).toHaveLength(3)

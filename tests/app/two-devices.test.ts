@@ -263,6 +263,7 @@ it('sends a newer report without a question if an older one is queued too and a 
   // The request of the older report fails only now, so that this report joins the newer one in the queue.
   olderReport.release()
   await app.settled()
+  // Both reports have three blocks.
   expect(app.stored(QUEUE)).toHaveLength(6)
 
   app.server.lose('POST /execution')
