@@ -14,7 +14,10 @@ export function renderNutritionRecipeStatus(status: string): Markup {
   return renderChip(`recipe-${status}`, label ?? '')
 }
 
-/** What was eaten says more than that the meal was handed out. */
+/**
+ * Renders what the athlete has eaten. Before the athlete has answered, renders whether the canteen has issued
+ * the meal.
+ */
 export function renderNutritionProjectionProgressStatus(
   issueStatus: string,
   intakeStatus: string | null = null,

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../lib/markup'
 
 interface DayOfStrip {
   date: string
-  /** The hook that its button bears. */
+  /** The attributes of the day's button. */
   hook: Markup
   status: string
 }

@@ -8,7 +8,7 @@ import {
 import { IMPORTED_RECIPE } from '../../lib/nutrition/week/menu-table'
 import type { NutritionMeal, NutritionMenuItem } from '../../types/nutrition'
 
-/** A dish as a coach and an athlete see it. */
+/** Renders a dish for coaches and athletes. */
 export function renderNutritionMenuItem({ allergens, name, note, portionGrams }: NutritionMenuItem): Markup {
   return renderDish(name, portionGrams, [allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`, note])
 }
@@ -16,22 +16,22 @@ export function renderNutritionMenuItem({ allergens, name, note, portionGrams }:
 type DishToCook = Omit<NutritionPreparationLine, 'kitchenRestrictionCodes'> &
   Partial<NutritionPreparationLine>
 
-/** Dishes or batches as the kitchen sees them. What a coach writes to the athlete has no place here. */
+/** Renders dishes for the canteen, without the coach's notes to the athlete. */
 export function renderDishesToCook(dishes: readonly DishToCook[]): Markup[] {
   return dishes.map(dish => {
-    const isTwice = dishes.some(
+    const hasOtherVersion = dishes.some(
       ({ name, recipeVersion }) => name === dish.name && recipeVersion !== dish.recipeVersion,
     )
-    return renderDishToCook(dish, isTwice)
+    return renderDishToCook(dish, hasOtherVersion)
   })
 }
 
-function renderDishToCook(dish: DishToCook, isTwice: boolean): Markup {
+function renderDishToCook(dish: DishToCook, hasOtherVersion: boolean): Markup {
   const { allergens, kitchenRestrictionCodes = [], name, portionGrams, recipeReference, recipeVersion } = dish
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  // A recipe of the catalog is called as its dish, and a table has none to cook from.
+  // Shows no source for a recipe of the catalog, because its name is that of the dish.
   const source = recipeReference.startsWith('catalog:') ? '' : recipeReference
-  const names = recipeReference === IMPORTED_RECIPE ? [] : [source, isTwice && recipeVersion]
+  const names = recipeReference === IMPORTED_RECIPE ? [] : [source, hasOtherVersion && recipeVersion]
   const recipe = names.filter(Boolean).join(' · ')
   return renderDish(name, portionGrams, [
     recipe && `Рецептура: ${recipe}`,
@@ -40,7 +40,7 @@ function renderDishToCook(dish: DishToCook, isTwice: boolean): Markup {
   ])
 }
 
-/** A meal to read, with nothing in it to mark or to choose. */
+/** Renders a meal without any buttons. */
 export function renderNutritionMeal(meal: NutritionMeal, note: string | null = null): Markup {
   return html`<section class="meal stack">
     <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>

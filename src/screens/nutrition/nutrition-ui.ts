@@ -15,19 +15,22 @@ import type {
 
 export type NutritionSection = 'orders' | 'recipes' | 'week' | 'plan-week'
 
-/** A canteen's recipes as the screens have them; a copy from the phone is for reading alone. */
+/** The loaded recipes of a canteen. They are read-only if they come from local storage ("cache"). */
 export interface NutritionRecipeCatalogView {
   catalog: NutritionRecipeCatalog
   savedAt: string
   source: 'cache' | 'network'
 }
 
-/** The week that a coach plans with a kitchen. */
+/** The state of the week planner, on which a coach plans seven days for one athlete and one canteen. */
 export interface NutritionWeekUi {
   workspace: NutritionWeekWorkspace | null
-  /** The server's week, once it has come. */
+  /** The week on the server; null until it is loaded. */
   response: NutritionWeek | null
-  /** What the athlete's menus forbid the kitchens; on the day's screen those of the week around that day. */
+  /**
+   * The restrictions of the athlete whose menus are shown. The screen for a single day uses this field too,
+   * with the calendar week of that day.
+   */
   restrictions: KnownRestrictions | null
   templates: readonly NutritionWeeklyTemplate[]
   loading: boolean
@@ -38,7 +41,7 @@ export interface NutritionWeekUi {
   importPreview: NutritionImportPreview | null
 }
 
-/** The week that a coach has given to an athlete alone. */
+/** The state of the section "Неделя" (week), which shows an athlete's menus of seven days for reading. */
 export interface PersonalNutritionWeekUi {
   athleteId: string | null
   startDate: string | null
@@ -47,22 +50,25 @@ export interface PersonalNutritionWeekUi {
   error: string | null
 }
 
-/** What the nutrition screen has open. It ends with the sign-in and is never stored. */
+/** The state of the nutrition screen. It is reset when the user signs out, and never stored. */
 export interface NutritionUiState {
   section: NutritionSection
-  /** A read of the day's meals is on its way. */
+  /** True while the day's meals are being fetched. */
   isReadingDay: boolean
   week: NutritionWeekUi
   personalWeek: PersonalNutritionWeekUi
-  /** By canteen. */
+  /** By canteen ID. */
   catalogs: ReadonlyMap<string, NutritionRecipeCatalogView>
   editor: NutritionRecipeEditor | null
-  /** The recipe view has an alert line and a status line of its own. */
+  /** The recipe section shows its own errors and status messages instead of those of the app. */
   error: string | null
   message: string | null
   isMutating: boolean
   loadingCanteenId: string | null
-  /** The last try of what stands in the editor, and of a change of a version beside it. */
+  /**
+   * The idempotency key of the last attempt to save the recipe in the editor, or to change the status of a
+   * recipe version. If the attempt is repeated, the server recognizes it.
+   */
   mutationIntent: NutritionMutationIntent | null
   versionIntent: NutritionMutationIntent | null
   portionPreview: NutritionRecipePortionPreview | null
@@ -71,7 +77,7 @@ export interface NutritionUiState {
   selectedVersionId: string | null
 }
 
-export const initialNutritionWeekUi = (): NutritionWeekUi => ({
+export const createInitialNutritionWeekUi = (): NutritionWeekUi => ({
   workspace: null,
   response: null,
   restrictions: null,
@@ -84,7 +90,7 @@ export const initialNutritionWeekUi = (): NutritionWeekUi => ({
   importPreview: null,
 })
 
-export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
+export const createInitialPersonalWeekUi = (): PersonalNutritionWeekUi => ({
   athleteId: null,
   startDate: null,
   response: null,
@@ -95,8 +101,8 @@ export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
 export const createInitialNutritionUiState = (): NutritionUiState => ({
   section: 'orders',
   isReadingDay: false,
-  week: initialNutritionWeekUi(),
-  personalWeek: initialPersonalNutritionWeek(),
+  week: createInitialNutritionWeekUi(),
+  personalWeek: createInitialPersonalWeekUi(),
   catalogs: new Map(),
   editor: null,
   error: null,

@@ -17,15 +17,17 @@ import { RecipeActions } from './recipes/recipes.actions'
 import { RestrictionActions } from './restrictions.actions'
 import { SectionActions } from './sections.actions'
 import { TargetActions } from './targets/targets.actions'
-import { TypedFormActions } from './typed-forms.actions'
+import { UnsavedFormActions } from './typed-forms.actions'
 import { WeekActions } from './week/week.actions'
 import { NutritionWriteActions } from './write.actions'
 
-/** The door to everything about food. */
+/** The entry point for all actions of the nutrition feature. */
 export class NutritionActions extends Door {
-  /** Whoever changes it draws the page. */
+  /** Change it with `changeUi`, and render afterwards. */
   nutritionUi = createInitialNutritionUiState()
-  /** Raised by every read of the day's meals: an earlier one that ends later is dropped. */
+  /**
+   * Increased by every request for the day's meals, so that an older response is ignored if it arrives later.
+   */
   nutritionRefreshSequence = 0
   nutritionRecipeCatalogSequence = 0
   nutritionRecipePortionSequence = 0
@@ -43,7 +45,7 @@ export class NutritionActions extends Door {
   readonly kitchen = new KitchenActions(this.app)
   readonly intake = new IntakeActions(this.app)
   readonly targets = new TargetActions(this.app)
-  readonly typedForms = new TypedFormActions(this.app)
+  readonly unsavedForms = new UnsavedFormActions(this.app)
   readonly canteens = new CanteenActions(this.app)
   readonly recipes = new RecipeActions(this.app)
   readonly menuRecipes = new MenuRecipeActions(this.app)
@@ -53,27 +55,34 @@ export class NutritionActions extends Door {
   readonly week = new WeekActions(this.app)
   readonly personalWeek = new PersonalWeekActions(this.app)
 
+  /** Doesn't render. */
   changeUi(patch: Partial<NutritionUiState>): void {
     this.nutritionUi = { ...this.nutritionUi, ...patch }
   }
 
-  /** Stores the menus and the open week at once; false when the phone has not taken all of it. */
+  /**
+   * Saves the unsaved menus and the open week to local storage without delay. Returns false if any unsaved
+   * input of the nutrition feature could not be stored.
+   */
   storeTypedMenus(): boolean {
     const areMenusStored = this.draftStore.persistNutritionDrafts(true)
-    return this.week.persistNutritionWeek() && areMenusStored && this.typedForms.getStorageError() === null
+    return this.week.persistNutritionWeek() && areMenusStored && this.unsavedForms.getStorageError() === null
   }
 
-  /** What the phone has not taken: to be said until it has. */
+  /** Returns the error message to show while some unsaved input is not in local storage. */
   getStorageError(): string | null {
-    return this.draftStore.getStorageError() ?? this.week.storageError ?? this.typedForms.getStorageError()
+    return this.draftStore.getStorageError() ?? this.week.storageError ?? this.unsavedForms.getStorageError()
   }
 
-  /** What somebody has typed and no server has yet. */
+  /**
+   * Returns a description of each kind of input that has not been sent to the server, such as "меню — 2"
+   * (menus: 2).
+   */
   listUnsavedWork(): string[] {
     const menus = Object.keys(this.app.state.nutritionDrafts).length
     const weeks = this.week.countUnsavedWeeks()
     const hasRecipe = this.recipeEditor.hasUnsavedRecipe()
-    const typed = this.typedForms.list()
+    const typed = this.unsavedForms.listNames()
     const targets = typed.filter(name => name.startsWith('daily-target')).length
     return [
       menus > 0 && `меню — ${menus}`,
@@ -85,13 +94,13 @@ export class NutritionActions extends Door {
     ].filter(part => part !== false)
   }
 
-  /** Ends every read for the former user and closes what they had open. */
+  /** Clears the state when the user signs out. Responses to requests that are still running are ignored. */
   leaveFormerUser(): void {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
     this.restrictions.leaveFormerUser()
     this.draftStore.leaveFormerUser()
-    this.typedForms.leaveFormerUser()
+    this.unsavedForms.leaveFormerUser()
     this.nutritionUi = createInitialNutritionUiState()
     this.week.storageError = null
   }

@@ -30,7 +30,7 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
     app.dayChoice.updateSelectedDayDate(todayValue(), 'nutrition'),
   )
   for (const bind of BINDERS) bind(app, root)
-  app.nutrition.sections.showChosenDay()
-  app.nutrition.restrictions.readForPage()
+  app.nutrition.sections.centerSelectedDay()
+  app.nutrition.restrictions.loadForScreen()
   app.nutrition.menuRecipes.readForPage()
 }

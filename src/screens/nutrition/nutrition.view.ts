@@ -68,7 +68,7 @@ function renderHead(role: UserRole, section: NutritionSection, date: string): Ma
   </header>`
 }
 
-/** A section that the role has not stands for the day. */
+/** Returns the open section, or the section for a single day if the user's role has no access to it. */
 function getOpenSection(role: UserRole, section: NutritionSection): NutritionSection {
   const isOffered = SECTIONS.some(({ id, roles }) => id === section && roles.includes(role))
   return isOffered ? section : 'orders'
@@ -82,7 +82,7 @@ function renderSectionSwitch(role: UserRole, open: NutritionSection, lock: Marku
   )}</nav>`
 }
 
-/** The day, and for whom or from where its meals come. */
+/** Renders the date field, and next to it the list of athletes for a coach or the name of the canteen. */
 export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay | null): Markup {
   const role = state.session.user?.role
   const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
@@ -115,15 +115,15 @@ function renderBody(
   if (section === 'week') return renderNutritionWeek(state, nutritionUi)
   if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, nutritionUi, nutrition)
   if (!nutrition)
-    return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isReadingDay && renderWayToToday(state)}`
+    return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isReadingDay && renderTodayButton(state)}`
   if (nutrition.role === 'canteen') {
-    return renderCanteenNutritionDay(state, nameNewAllergens(nutrition, nutritionUi))
+    return renderCanteenNutritionDay(state, withNewAllergensInDay(nutrition, nutritionUi))
   }
   if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
   return renderCoachNutritionDay(state, nutrition, nutritionUi)
 }
 
-function nameNewAllergens(
+function withNewAllergensInDay(
   day: NutritionCanteenDay,
   { catalogs }: Pick<NutritionUiState, 'catalogs'>,
 ): NutritionCanteenDay {
@@ -134,8 +134,11 @@ function nameNewAllergens(
   return { ...day, orders }
 }
 
-/** In the dining hall there may be no network, and the day that was looked at last may be another. */
-function renderWayToToday({ data, selectedDayDate, session }: AppState): Markup | null {
+/**
+ * Renders a button for today if today's menu is in local storage. Without a network, another day often has no
+ * data.
+ */
+function renderTodayButton({ data, selectedDayDate, session }: AppState): Markup | null {
   const today = todayValue()
   const isStored = [data.nutrition, data.todaysNutrition].some(day =>
     getMatchingNutritionDay(day, session.user?.role ?? 'athlete', today),

@@ -9,8 +9,8 @@ import {
 import type { NutritionWeekUi } from './nutrition-ui'
 
 /**
- * Stands once on each page with an athlete's menus, and names the week whose restrictions it needs. A menu that was made
- * before a restriction does not get it by itself.
+ * Renders a warning if some of the athlete's menus lack a restriction that others have. The element is
+ * rendered even without a warning: its data attributes tell `RestrictionActions` whose restrictions to load.
  */
 export function renderRestrictionGaps(
   { restrictions }: Pick<NutritionWeekUi, 'restrictions'>,

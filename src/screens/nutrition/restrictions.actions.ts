@@ -27,65 +27,77 @@ import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 
 const DAYS_OF_WEEK = 7
-/** What is written on Sunday holds on Monday too. */
+/**
+ * The week itself, the one before and the one after. A restriction that was entered on Sunday also applies on
+ * Monday.
+ */
 const WEEKS_AROUND = [0, -1, 1]
-/** Asked when those hold no menu: nobody loses an allergy at a competition. */
+/**
+ * Earlier weeks, loaded if `WEEKS_AROUND` contain no menu. An allergy still applies after a break, such as a
+ * competition.
+ */
 const WEEKS_BEFORE = [-2, -3, -4, -5, -6, -7, -8, -9]
 
-/** Reads what an athlete's menus forbid the kitchens: no menu may begin, or leave for the kitchen, without it. */
+/**
+ * Loads the restrictions in an athlete's menus, such as a fish allergy. New menus inherit them, and menus are
+ * checked against them before they are saved or sent to the canteen.
+ */
 export class RestrictionActions {
-  /** A menu has been saved since they were read. */
-  private isStale = false
-  /** The menus before a pause, by athlete and week: the first new one must not hide them. */
-  private readonly earlier = new Map<string, readonly (NutritionWeek | null)[]>()
+  /** True if a menu was saved after the restrictions were loaded. */
+  private isOutdated = false
+  /**
+   * The menus before a break, by athlete and week. They still count when the coach has saved the first menu
+   * after the break.
+   */
+  private readonly earlierWeeks = new Map<string, readonly (NutritionWeek | null)[]>()
 
   constructor(private readonly app: MobileApp) {}
 
-  expire(): void {
-    this.isStale = true
+  markOutdated(): void {
+    this.isOutdated = true
   }
 
   leaveFormerUser(): void {
-    this.earlier.clear()
+    this.earlierWeeks.clear()
   }
 
-  /** After each render: whatever has brought an athlete's menus to the page. */
-  readForPage(): void {
+  /** Loads the restrictions if the current screen shows an athlete's menus. Called after each render. */
+  loadForScreen(): void {
     const { root, state } = this.app
     const place = root.querySelector<HTMLElement>('[data-nutrition-restrictions-of]')
     if (!place || !isOnline(state)) return
     const { nutritionRestrictionsOf: athleteId = '', nutritionRestrictionsFrom: startDate = '' } =
       place.dataset
     const week = { athleteId, startDate }
-    if (this.isStale || !this.findKnown(week)) this.read(week)
+    if (this.isOutdated || !this.findKnown(week)) this.refresh(week)
   }
 
-  /** Ends once it is known what may fill the days of a week, or that it cannot be read. */
-  async learn(week: RestrictionsWeek): Promise<void> {
+  /** Loads the restrictions of a week unless they are known or a request for them has failed. */
+  async loadIfUnknown(week: RestrictionsWeek): Promise<void> {
     const { state = 'reading' } = this.findKnown(week) ?? {}
-    if (state === 'reading') await this.read(week)
+    if (state === 'reading') await this.refresh(week)
   }
 
   /**
-   * An order may be older than a restriction, or made by somebody who did not know of it. Throws when the coach would
-   * rather look again; gives back what is left to say once the menu has left.
+   * Asks the coach about every possible conflict between a saved menu and the athlete's restrictions. Throws
+   * if the coach cancels. Returns a hint to show after the menu was sent, or null.
    */
-  async checkBeforeSending(order: NutritionOrder): Promise<string | null> {
+  async confirmBeforeSending(order: NutritionOrder): Promise<string | null> {
     const { nutrition, state } = this.app
     const { isCurrent } = this.app.captureSignedInUser()
     const { athleteId, canteenId, id: key, serviceDate } = order
     const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
     const [known] = await Promise.all([
-      this.read(week, canteenId),
+      this.refresh(week, canteenId),
       nutrition.menuRecipes.readForMenu(canteenId),
     ])
     if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
-    const beside = listOtherUnsavedMenus({ key }, typed, week)
-    // The coach may look at the next athlete by now.
+    const otherMenus = listOtherUnsavedMenus({ key }, typed, week)
+    // Names the athlete, because the coach may have selected another one in the meantime.
     const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId)
-    for (const { answers, text } of listSendingQuestions(order, known, beside, catalog)) {
+    for (const { answers, text } of listSendingQuestions(order, known, otherMenus, catalog)) {
       if (!confirm([athlete?.fullName, text].filter(Boolean).join(', '))) {
         throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
       }
@@ -95,39 +107,44 @@ export class RestrictionActions {
   }
 
   /**
-   * Another coach may have forbidden something since these menus were begun. Throws what the coach has to look at before
-   * they can be saved; `keep` takes those that have got a restriction by that.
+   * Fetches the athlete's restrictions again. If there are new ones, for example from another coach, passes
+   * copies of the drafts that include them to `saveDrafts` and throws, so that the coach checks the dishes before
+   * saving.
    */
   async checkBeforeSave(
     drafts: readonly NutritionCoachDraft[],
-    keep: (outdated: [NutritionCoachDraft, ...NutritionCoachDraft[]]) => void,
+    saveDrafts: (outdated: [NutritionCoachDraft, ...NutritionCoachDraft[]]) => void,
   ): Promise<void> {
-    const begun = drafts.filter(canInheritRestrictions)
-    const [menu] = begun
+    const openDrafts = drafts.filter(canInheritRestrictions)
+    const [menu] = openDrafts
     if (!menu) return
     const { isCurrent } = this.app.captureSignedInUser()
     const week = findRestrictionsWeek(menu, this.app.nutrition.nutritionUi.week.workspace)
     const shown = this.findKnown(week)?.state
-    const known = await this.read(week, menu.canteenId)
-    const changes = begun.map(draft => {
+    const known = await this.refresh(week, menu.canteenId)
+    const changes = openDrafts.map(draft => {
       const checked = inheritNewRestrictions(draft, known)
       return { checked, added: listAddedRestrictions(draft, checked) }
     })
     const [first, ...others] = changes.filter(({ added }) => added.length > 0)
     if (first) {
-      if (isCurrent()) keep([first.checked, ...others.map(({ checked }) => checked)])
+      if (isCurrent()) saveDrafts([first.checked, ...others.map(({ checked }) => checked)])
       throw new Error(describeAddedRestrictions([first, ...others]))
     }
-    // The coach has yet to hear that the boxes are theirs to tick.
+    // The coach must first read that the restrictions could not be loaded and have to be checked by hand.
     if (known.state === 'unread' && (!shown || shown === 'reading'))
       throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
   }
 
-  /** Gives back what the server says now; the page goes on with what was known when that cannot be read. */
-  private async read(week: RestrictionsWeek, canteenId?: string): Promise<KnownRestrictions> {
+  /**
+   * Fetches the restrictions, shows them on the screen and returns them. Where a request fails, the result
+   * keeps what was known before, with the state "unread". `canteenId` is the canteen of the menu to check,
+   * which may be missing in the list of canteens.
+   */
+  private async refresh(week: RestrictionsWeek, canteenId?: string): Promise<KnownRestrictions> {
     const { app } = this
     const before = this.findKnown(week)
-    this.isStale = false
+    this.isOutdated = false
     if (!before) {
       const nothing = { answers: [], gaps: [], marks: [], places: [] }
       app.nutrition.week.changeWeek({ restrictions: { ...week, ...nothing, state: 'reading' } })
@@ -150,19 +167,23 @@ export class RestrictionActions {
       return isListWhole ? weeks : [...weeks, null]
     }
     const around = await readWeeks(WEEKS_AROUND)
-    const place = `${week.athleteId} ${getNutritionWeekStart(week.startDate)}`
-    let earlier = this.earlier.get(place) ?? []
+    const weekKey = `${week.athleteId} ${getNutritionWeekStart(week.startDate)}`
+    let earlier = this.earlierWeeks.get(weekKey) ?? []
     if (collectRestrictions(around).state === 'none' || earlier.includes(null)) {
-      earlier = keepLastWeeks(await readWeeks(WEEKS_BEFORE))
-      if (isCurrent()) this.earlier.set(place, earlier)
+      earlier = selectLastWeeksWithMenus(await readWeeks(WEEKS_BEFORE))
+      if (isCurrent()) this.earlierWeeks.set(weekKey, earlier)
     }
     const read = collectRestrictions([...around, ...earlier])
     const typed = listOccurrencesInDrafts(
       listOtherUnsavedMenus(null, app.nutrition.week.listDaysOfClosedWeeks(), week),
     )
     const answers = loadRestrictionAnswers(this.getOwner())
-    const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }
-    // Another athlete may have been chosen meanwhile.
+    const known = {
+      ...week,
+      ...mergeWithKnown({ ...read, marks: [...read.marks, ...typed] }, before),
+      answers,
+    }
+    // Doesn't replace the restrictions if another athlete or week has been selected in the meantime.
     const shown = isCurrent() && this.findKnown(week)
     if (shown && JSON.stringify(shown) !== JSON.stringify(known)) {
       app.nutrition.week.changeWeek({ restrictions: known })
@@ -175,7 +196,7 @@ export class RestrictionActions {
     return this.app.state.session.user?.id ?? ''
   }
 
-  /** The athlete may eat at several of the coach's kitchens. */
+  /** Returns the IDs of all known canteens, because an athlete may eat at several. */
   private listCanteens(): Set<string> {
     const { nutrition, state } = this.app
     const canteens = [
@@ -191,17 +212,19 @@ export class RestrictionActions {
 }
 
 /**
- * Of the weeks before a pause, the newest first: the last one with a menu and the one before it, as counted in that week.
- * What had ended earlier stays so.
+ * Returns the last week with a menu and the week before it. Restrictions that had ended before that don't
+ * apply any more. Weeks that could not be loaded (null) stay in the list. Expects the newest week first.
  */
-function keepLastWeeks(weeks: readonly (NutritionWeek | null)[]): readonly (NutritionWeek | null)[] {
+function selectLastWeeksWithMenus(
+  weeks: readonly (NutritionWeek | null)[],
+): readonly (NutritionWeek | null)[] {
   const last = weeks.find(week => week?.days.some(({ order }) => order))
   const first = last && addDays(last.startDate, -DAYS_OF_WEEK)
   return first ? weeks.filter(week => !week || week.startDate >= first) : weeks
 }
 
-/** A read that fails takes nothing back. */
-function keepKnown(
+/** Returns the new result. If some menus could not be loaded, adds what was known before. */
+function mergeWithKnown(
   read: ReturnType<typeof collectRestrictions>,
   before: KnownRestrictions | null,
 ): ReturnType<typeof collectRestrictions> {

@@ -2,19 +2,22 @@ import type { MobileApp } from '../app/mobile-app'
 import { centreInStrip } from '../common/center-in-strip'
 import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 
-/** The way from one view of the nutrition screen to another. */
+/** Switches between the sections of the nutrition screen. */
 export class SectionActions {
-  /** The strip of days whose chosen day has been brought into view. */
-  private shownStrip = ''
-  /** Raised by each try to open the recipes: only the latest one goes on, or two would overtake each other's reads for ever. */
-  private recipeOpening = 0
+  /** The `data-keep` name of the row of days that was centered last. It contains the selected day. */
+  private centeredStrip = ''
+  /**
+   * Increased by each attempt to open the recipes. Only the latest attempt continues, because two of them
+   * would cancel each other's requests forever.
+   */
+  private recipeOpeningSequence = 0
 
   constructor(private readonly app: MobileApp) {}
 
   switchSection(section: string): void {
     const { nutrition, state } = this.app
     const isHeld = state.isBusy || nutrition.nutritionUi.week.saving
-    // What is typed in the week has to be on the phone before its page goes.
+    // Saves unsaved input to local storage before the week planner is closed.
     if (isHeld || !nutrition.week.captureActiveNutritionWeek()) return
     if (section === 'plan-week') nutrition.personalWeek.openPersonalNutritionWeek()
     else if (section === 'week') nutrition.week.opening.openNutritionWeek()
@@ -23,25 +26,26 @@ export class SectionActions {
   }
 
   /**
-   * On the next frame, when the page has been laid out anyway. The name of a strip holds its chosen day: scrolled by
-   * hand, it stays as it is until another one is chosen.
+   * Scrolls the selected day into the center of the row of days, but only when another day was selected.
+   * Otherwise a row that the user has scrolled would jump back.
    */
-  showChosenDay(): void {
+  centerSelectedDay(): void {
+    // Measures in the next frame, because reading positions now would force an additional layout.
     const findStrip = (): HTMLElement | null => this.app.root.querySelector<HTMLElement>('[data-day-strip]')
     if (!findStrip()) {
-      this.shownStrip = ''
+      this.centeredStrip = ''
       return
     }
     requestAnimationFrame(() => {
       const strip = findStrip()
       const day = strip?.querySelector('[aria-pressed="true"]')
-      if (!strip || !day || strip.dataset['keep'] === this.shownStrip) return
-      this.shownStrip = strip.dataset['keep'] ?? ''
+      if (!strip || !day || strip.dataset['keep'] === this.centeredStrip) return
+      this.centeredStrip = strip.dataset['keep'] ?? ''
       centreInStrip(strip, day)
     })
   }
 
-  /** Shows the stored day; reads of the recipe view that are under way end without effect. */
+  /** Shows the section for a single day. Responses to running requests for recipes are ignored. */
   private openDay(): void {
     const { nutrition } = this.app
     nutrition.nutritionRecipeCatalogSequence += 1
@@ -52,13 +56,13 @@ export class SectionActions {
 
   private async openRecipes(): Promise<void> {
     const { nutrition, state } = this.app
-    this.recipeOpening += 1
-    const opening = this.recipeOpening
+    this.recipeOpeningSequence += 1
+    const opening = this.recipeOpeningSequence
     nutrition.recipeEditor.reopen()
     const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
     nutrition.changeUi({
       error: null,
-      // A read that no canteen waits for any more ends without a word.
+      // The request for the recipes of another canteen may still run. Its response will be ignored.
       loadingCanteenId: null,
       message: null,
       section: 'recipes',
@@ -69,10 +73,10 @@ export class SectionActions {
       return
     }
     this.app.render()
-    // The day names the canteens, and may not have come yet.
+    // The list of canteens belongs to the data of the day, which may not be loaded yet.
     const isFresh = await nutrition.day.refreshNutritionData(true)
-    if (nutrition.nutritionUi.section !== 'recipes' || opening !== this.recipeOpening) return
-    // Null: another read has taken its place, and may still be on its way.
+    if (nutrition.nutritionUi.section !== 'recipes' || opening !== this.recipeOpeningSequence) return
+    // Null means that a newer request for the day has replaced this one and may still be running.
     const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionUi) !== null
     if (isNamed || isFresh === null) this.openRecipes()
   }

@@ -10,68 +10,74 @@ import {
 import type { MobileApp } from '../app/mobile-app'
 import { readTypedForm, restoreTypedForm } from '../common/element-state'
 
-/** What is typed and not saved: on the phone at every keystroke, for its owner. */
-export class TypedFormActions {
-  /** By name: what the phone has not taken. */
-  private readonly held = new Map<string, Record<string, unknown>>()
+/** Saves unsaved form input to local storage at every keystroke, separately for each user. */
+export class UnsavedFormActions {
+  /** Input that could not be stored because the storage is full, by form name. */
+  private readonly unstored = new Map<string, Record<string, unknown>>()
 
   constructor(private readonly app: MobileApp) {}
 
-  /** By its name in `data-keep`: what was typed is back with its subject, also when the page was about another one. */
-  remember(form: HTMLFormElement): void {
+  /**
+   * Saves the user's changes to a form under its `data-keep` name, or deletes the saved input if the form has
+   * no changes. `restoreForm` fills them in when a form with the same name is rendered again.
+   */
+  saveForm(form: HTMLFormElement): void {
     const { keep = '' } = form.dataset
     const typed = readTypedForm(form)
-    if (typed) this.keep(keep, { ...typed })
-    else this.forget(keep)
+    if (typed) this.save(keep, { ...typed })
+    else this.delete(keep)
   }
 
-  restore(form: HTMLFormElement): void {
+  restoreForm(form: HTMLFormElement): void {
     const typed = this.find(form.dataset['keep'] ?? '')
     if (isUnsavedFormInput(typed)) restoreTypedForm(form, typed)
   }
 
-  keep(name: string, typed: Record<string, unknown>): void {
+  save(name: string, typed: Record<string, unknown>): void {
     if (!this.app.pageOwner.isSignedIn()) return
-    if (saveUnsavedFormInput(this.ownerId, name, typed)) this.held.delete(name)
-    else this.held.set(name, typed)
+    if (saveUnsavedFormInput(this.ownerId, name, typed)) this.unstored.delete(name)
+    else this.unstored.set(name, typed)
     this.showStorageError()
   }
 
   find(name: string): Record<string, unknown> | null {
-    return this.held.get(name) ?? loadUnsavedFormInput(this.ownerId, name)
+    return this.unstored.get(name) ?? loadUnsavedFormInput(this.ownerId, name)
   }
 
-  /** Once it was saved or given up. */
-  forget(name: string): void {
-    this.held.delete(name)
+  /** Deletes the input after the server has accepted it or the user has discarded it. */
+  delete(name: string): void {
+    this.unstored.delete(name)
     tryToStore(() => deleteUnsavedFormInput(this.ownerId, name))
     this.showStorageError()
   }
 
-  list(): string[] {
-    return [...new Set([...this.held.keys(), ...listUnsavedForms(this.ownerId)])]
+  listNames(): string[] {
+    return [...new Set([...this.unstored.keys(), ...listUnsavedForms(this.ownerId)])]
   }
 
   getStorageError(): string | null {
-    return this.held.size > 0 ? NUTRITION_DRAFT_STORAGE_ERROR : null
+    return this.unstored.size > 0 ? NUTRITION_DRAFT_STORAGE_ERROR : null
   }
 
   leaveFormerUser(): void {
-    this.held.clear()
+    this.unstored.clear()
   }
 
   private get ownerId(): string {
     return this.app.state.session.user?.id ?? ''
   }
 
-  /** In the background: a render would take the field away in which somebody types. */
+  /**
+   * Shows or removes the storage error. Renders in the background, because a normal render would interrupt
+   * the user's typing.
+   */
   private showStorageError(): void {
     const { app } = this
     const { error } = app.state
-    // A week that is not stored either has its own words, and the first say.
+    // `getStorageError` returns the errors of menus and weeks first, so the text may be another one.
     const storageError = app.nutrition.getStorageError()
     const isOver = error === NUTRITION_DRAFT_STORAGE_ERROR && !storageError
-    if (this.held.size > 0 ? error !== storageError : isOver) {
+    if (this.unstored.size > 0 ? error !== storageError : isOver) {
       app.updateInBackground({ error: storageError })
     }
   }

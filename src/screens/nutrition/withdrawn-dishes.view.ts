@@ -5,8 +5,11 @@ import { listDishesWithRetiredRecipe } from '../../lib/nutrition/recipes/retired
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionUiState } from './nutrition-ui'
 
-/** The cook alone would hear of it, on the day on which the team wants to eat. */
-export function renderWithdrawnDishes(
+/**
+ * Renders a warning if the menu contains a dish whose recipe was retired, because the canteen can't accept
+ * such a menu.
+ */
+export function renderRetiredRecipeWarning(
   { catalogs }: Pick<NutritionUiState, 'catalogs'>,
   order: NutritionOrder,
 ): Markup | null {

@@ -14,30 +14,39 @@ import { beginOperation, type UserOperation } from '../common/user-operation'
 import { describeNutritionDay } from './day/day-read.actions'
 
 interface NutritionWriteOptions {
-  /** The kitchen whose recipes are read again when the server says that one of them is out of use. */
+  /**
+   * The canteen whose recipes are fetched again if the server refuses the write because of a retired recipe.
+   */
   recipeConflictCanteenId?: string | null
-  /** A meal is marked: that it was issued before says nothing about the menu's next version. */
+  /**
+   * True if the write marks a meal as issued or eaten. A refusal because of issued meals then doesn't mean
+   * that the menu can't be changed.
+   */
   isAboutMeal?: boolean
   /**
-   * Asked on the fresh day after a conflict: what to say when it was done before, by a press whose answer was lost or
-   * by somebody else. To do it again would then be the next meal's turn.
+   * Called after a conflict, when the day has been refreshed. Returns a success message if the server already
+   * has the intended result, for example because the response to an earlier attempt was lost.
    */
-  describeDone?: () => string | null
+  getAlreadyDoneMessage?: () => string | null
 }
 
-/** What a refused write was about, from the server's own words. */
+/** These patterns recognize the reason of a refusal in the error text of the server. */
 const RETIRED_RECIPE =
   /рецептур\p{L}*[^.!?\r\n]{0,100}выведен\p{L}*[^.!?\r\n]{0,80}использован|recipe[^.!?\r\n]{0,100}(retired|inactive|no longer active)/iu
 const ISSUED_MEALS =
   /published menu already has issued meals|действующ[^.!?\r\n]{0,80}выда|уже[^.!?\r\n]{0,80}выдан/iu
 
-/** The one road by which orders, targets and canteens are changed: never queued, and shown as the server then has them. */
+/**
+ * Sends changes of orders, targets and canteens to the server. They are never queued: without a connection,
+ * the user gets an error message.
+ */
 export class NutritionWriteActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Runs one call to the server and reads the day again. Gives back the answer of a write that went through, whatever
-   * came after it, and null otherwise. A coach's draft that was sent leaves the phone once its order is on the page.
+   * Runs `action` as a busy operation, then refreshes the day and shows the outcome. Returns the response, or
+   * null if the write failed or another user has signed in. Deletes `submittedDraft` after it was saved, or
+   * locks it if the result is uncertain.
    */
   async runNutritionMutation<Answer>(
     successMessage: string | (() => string),
@@ -79,13 +88,13 @@ class NutritionWrite {
     private readonly submitted: NutritionCoachDraft | null,
   ) {}
 
-  /** False when somebody else is signed in by now: they are told nothing. */
+  /** Refreshes the day and shows the success message. Returns false if another user has signed in. */
   async succeed(successMessage: string): Promise<boolean> {
     const { operation, submitted } = this
     if (!operation.owner.isCurrent()) return false
-    this.app.nutrition.restrictions.expire()
+    this.app.nutrition.restrictions.markOutdated()
     if (!operation.isInView()) {
-      this.endUnseen(
+      this.endWithoutRefresh(
         submitted
           ? 'Рацион сохранён на сервере, но вы сменили день или спортсмена. Черновик сохранён и заблокирован до проверки исходного дня.'
           : 'Действие выполнено на сервере, но вы сменили день или спортсмена. Откройте исходный день и обновите данные.',
@@ -96,15 +105,19 @@ class NutritionWrite {
     const isFresh = await this.readDay()
     if (!operation.owner.isCurrent()) return false
     if (isFresh === null) {
-      this.endUnseen(null)
+      this.endWithoutRefresh(null)
     } else if (!isFresh) {
-      this.endUnseen(
+      this.endWithoutRefresh(
         submitted
           ? 'Рацион сохранён на сервере, но обновить данные не удалось. Черновик оставлен и заблокирован до загрузки свежей версии.'
           : 'Действие выполнено на сервере, но обновить актуальные данные не удалось. Повторите обновление перед следующим действием.',
       )
     } else {
-      this.end(submitted ? this.settleDraft(submitted, successMessage) : this.praise(successMessage))
+      this.end(
+        submitted
+          ? this.removeSubmittedDraft(submitted, successMessage)
+          : this.createSuccessStatus(successMessage),
+      )
     }
     return true
   }
@@ -117,13 +130,13 @@ class NutritionWrite {
       return
     }
 
-    const words = `${error.serverText}\n${error.message}`
-    const isRetired = RETIRED_RECIPE.test(words)
+    const errorText = `${error.serverText}\n${error.message}`
+    const isRetired = RETIRED_RECIPE.test(errorText)
     const isFresh = await this.readDay()
     if (!operation.owner.isCurrent()) return
-    const done = isFresh === true ? options.describeDone?.() : null
+    const done = isFresh === true ? options.getAlreadyDoneMessage?.() : null
     if (done) {
-      this.end(this.praise(done))
+      this.end(this.createSuccessStatus(done))
       return
     }
     if (isRetired && options.recipeConflictCanteenId && app.state.session.user?.role !== 'athlete') {
@@ -140,7 +153,7 @@ class NutritionWrite {
         error: describeRetiredRecipe(app.state.session.user?.role, error.serverText),
         message: null,
       })
-    } else if (ISSUED_MEALS.test(words) && !options.isAboutMeal) {
+    } else if (ISSUED_MEALS.test(errorText) && !options.isAboutMeal) {
       const text =
         'Новую версию нельзя принять: питание по действующей версии уже начали выдавать. Изменения перенесите на следующий день.'
       this.end({ error: text, message: null })
@@ -149,15 +162,21 @@ class NutritionWrite {
     }
   }
 
-  /** A refresh in the background may take the place of this read; the page is still about the same day then. */
+  /**
+   * Refreshes the day. Tries a second time if another refresh has replaced the first one and the same day is
+   * still shown.
+   */
   private async readDay(): Promise<boolean | null> {
     const { day } = this.app.nutrition
     const isFresh = await day.refreshNutritionData(true)
     return isFresh === null && this.operation.isInView() ? day.refreshNutritionData(true) : isFresh
   }
 
-  /** The write went through, and its outcome could not be looked at: what was sent stays, locked until it can be. */
-  private endUnseen(error: string | null): void {
+  /**
+   * Ends a successful write whose result could not be loaded. Locks the submitted draft until it can be
+   * compared with the server's version.
+   */
+  private endWithoutRefresh(error: string | null): void {
     const { app, submitted } = this
     const isStored =
       !submitted || app.nutrition.conflicts.attachNutritionDraftConflict(submitted, false).persisted
@@ -165,22 +184,24 @@ class NutritionWrite {
     else this.end(error === null ? {} : { error, message: null })
   }
 
-  /** The order is on the page: the draft goes, unless the coach has typed on. */
-  private settleDraft(
+  /**
+   * Deletes the submitted draft. If the coach has changed it during the request, keeps it as a locked draft.
+   */
+  private removeSubmittedDraft(
     submitted: NutritionCoachDraft,
     successMessage: string,
   ): { error: string | null; message: string | null } {
     const { app } = this
     const { nutritionDrafts } = app.state
-    const held = findNutritionDraft(nutritionDrafts, submitted.key)
-    const isNewer = held !== null && !areNutritionCoachDraftsEqual(held, submitted)
-    const kept = isNewer ? { ...held, hasVersionConflict: true } : null
-    app.setQuietly({ nutritionDrafts: replaceNutritionDraft(nutritionDrafts, submitted.key, kept) })
+    const currentDraft = findNutritionDraft(nutritionDrafts, submitted.key)
+    const isNewer = currentDraft !== null && !areNutritionCoachDraftsEqual(currentDraft, submitted)
+    const lockedDraft = isNewer ? { ...currentDraft, hasVersionConflict: true } : null
+    app.setQuietly({ nutritionDrafts: replaceNutritionDraft(nutritionDrafts, submitted.key, lockedDraft) })
     if (app.nutrition.draftStore.persistNutritionDrafts(true, submitted.key)) {
       const addition = isNewer
         ? ' Есть более новые несохранённые правки — проверьте их на фоне актуальной версии.'
         : ''
-      return this.praise(successMessage + addition)
+      return this.createSuccessStatus(successMessage + addition)
     }
     return app.nutrition.conflicts.attachNutritionDraftConflict(submitted, true).persisted
       ? {
@@ -190,18 +211,18 @@ class NutritionWrite {
       : { error: NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR, message: null }
   }
 
-  /** The mistake in another menu, which keeps that one from the phone, is still told of. */
-  private praise(message: string): { error: string | null; message: string } {
+  /** Returns a success message, together with the error of another menu that could not be stored. */
+  private createSuccessStatus(message: string): { error: string | null; message: string } {
     return { error: this.app.nutrition.draftStore.getStorageError(), message }
   }
 
-  /** Also for a user who has gone on to another day: a write is theirs wherever they look. */
+  /** Shows the outcome even if the user has switched to another day. */
   private end(said: { error?: string | null; message?: string | null }): void {
     this.operation.end(said)
   }
 }
 
-/** The server may name the dish. */
+/** Returns the error message for a retired recipe, with the name of the dish if the server has sent it. */
 function describeRetiredRecipe(role: string | undefined, serverText: string): string {
   const [name] = /«.+»/.exec(serverText) ?? []
   const fault = `Одна из рецептур выведена из использования${name ? `: ${name}` : ''}.`

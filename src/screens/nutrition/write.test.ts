@@ -26,8 +26,8 @@ const createDay = (...orders: NutritionOrder[]): NutritionCoachDay => ({
   orders: orders.map(order => ({ order, progress: [], publishedProgress: [] })),
 })
 
-/** A coach has pressed the save of a menu; the day that is read after it holds these orders. */
-function openSave(...orders: NutritionOrder[]) {
+/** Signs in a coach with an unsaved menu. `save` sends it, and the refresh that follows returns `orders`. */
+function openUnsavedMenu(...orders: NutritionOrder[]) {
   const draft: NutritionCoachDraft = {
     ...createDefaultNutritionCoachDraft(KEY, 'anna', 'kitchen', DAY),
     restrictionNotes: 'typed',
@@ -47,28 +47,36 @@ function openSave(...orders: NutritionOrder[]) {
   return { app, drafts, records, save, server }
 }
 
-it('a saved menu leaves the phone when the fresh day is there, and what was typed since stays', async () => {
-  const { app, save } = openSave(createOrder('o1', 1))
+it('deletes the draft after it was saved and the day was refreshed', async () => {
+  const { app, save } = openUnsavedMenu(createOrder('o1', 1))
   expect(await save()).toEqual({})
   expect(app.state).toMatchObject({ isBusy: false, message: 'Сохранено.', nutritionDrafts: {} })
+})
 
-  const second = openSave(createOrder('o1', 1))
-  const answer = second.server.hold('POST /nutrition/orders')
-  const saving = second.save()
-  const typed = { ...second.drafts()[KEY], restrictionNotes: 'more' } as NutritionCoachDraft
-  second.app.setQuietly({ nutritionDrafts: { [KEY]: typed } })
-  expect(await second.save()).toBeNull()
-  answer.release()
+it('keeps the draft locked if the coach has changed it during the request', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu(createOrder('o1', 1))
+  const response = server.hold('POST /nutrition/orders')
+  const saving = save()
+  const changedDraft = { ...drafts()[KEY], restrictionNotes: 'more' } as NutritionCoachDraft
+  app.setQuietly({ nutritionDrafts: { [KEY]: changedDraft } })
+  const secondSave = await save()
+  response.release()
   await saving
-  expect(second.drafts()[KEY]).toMatchObject({ hasVersionConflict: true, restrictionNotes: 'more' })
-  expect(second.app.state.message).toContain('Есть более новые несохранённые правки')
+  expect(secondSave).toBeNull()
+  expect(drafts()[KEY]).toMatchObject({ hasVersionConflict: true, restrictionNotes: 'more' })
+  expect(app.state.message).toContain('Есть более новые несохранённые правки')
 })
 
 it.each([
-  ['one order stands against it', [createOrder('o1', 2)], 'o1', 2],
-  ['two do', [createOrder('o1', 2), createOrder('o2', 1)], KEY, null],
-])('a refused menu is kept: %s', async (_case, orders, key, conflictServerVersion) => {
-  const { app, drafts, save, server } = openSave(...orders)
+  ['with the key of the order if the athlete has one order that day', [createOrder('o1', 2)], 'o1', 2],
+  [
+    'with its old key if the athlete has two orders that day',
+    [createOrder('o1', 2), createOrder('o2', 1)],
+    KEY,
+    null,
+  ],
+])('keeps a draft that the server refused %s', async (_case, orders, key, conflictServerVersion) => {
+  const { app, drafts, save, server } = openUnsavedMenu(...orders)
   server.refuse('POST /nutrition/orders', 409, 'Version conflict')
   expect(await save()).toBeNull()
   expect(drafts()).toMatchObject({
@@ -77,21 +85,26 @@ it.each([
   expect(app.state.error).toContain('Рацион уже обновлён на другом устройстве или другим тренером.')
 })
 
-it('a menu that nothing newer stands against can be edited again', async () => {
-  const { app, drafts, records, save, server } = openSave()
+it('keeps the draft unlocked if a retired recipe was refused and there is no newer version', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu()
   server.refuse('POST /nutrition/orders', 409, 'recipe soup is retired')
   await save()
   expect(drafts()[KEY]?.hasVersionConflict).toBe(false)
   expect(app.state.error).toContain('Выберите актуальную проверенную рецептуру')
+})
 
+it('unlocks the draft if a refresh finds no newer version', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu()
   server.refuse('POST /nutrition/orders', 409, 'Conflict')
   await save()
   expect(drafts()[KEY]?.hasVersionConflict).toBe(true)
   await app.nutrition.conflicts.refreshNutritionDraftConflict(KEY)
   expect(drafts()[KEY]?.hasVersionConflict).toBe(false)
   expect(app.state.message).toBe('На сервере нет более новой версии. Черновик снова можно править.')
+})
 
-  records['/nutrition/day'] = { nutrition: createDay(createOrder('o1', 3)) }
+it('replaces the locked draft with the version on the server if the coach starts again', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu(createOrder('o1', 3))
   server.refuse('POST /nutrition/orders', 409, 'Conflict')
   await save()
   app.nutrition.conflicts.startNutritionEditAfresh('o1')
@@ -103,17 +116,17 @@ it.each([
   ['Published menu already has issued meals', false, 'Новую версию нельзя принять'],
   ['уже выданы', true, 'Рацион уже обновлён — данные перезагружены'],
   ['Expected version 2', false, 'Рацион уже обновлён — данные перезагружены'],
-])('a refusal that says %j is explained', async (words, isAboutMeal, error) => {
-  const { app, server } = openSave()
-  server.refuse('POST /nutrition/orders/*/accept', 409, words)
+])('explains the refusal %j (write is about a meal: %j) with %j', async (serverText, isAboutMeal, error) => {
+  const { app, server } = openUnsavedMenu()
+  server.refuse('POST /nutrition/orders/*/accept', 409, serverText)
   await app.nutrition.writes.runNutritionMutation('', api => api.acceptNutritionOrder('o1', 1, 'k'), null, {
     isAboutMeal,
   })
   expect(app.state.error).toContain(error)
 })
 
-it('a write is theirs who made it, and never leaves the page busy', async () => {
-  const { app, drafts, save, server } = openSave(createOrder('o1', 1))
+it('locks the draft if the coach switches to another day during the request', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu(createOrder('o1', 1))
   const answer = server.hold('POST /nutrition/orders')
   const saving = save()
   app.update({ selectedDayDate: '2026-03-12' })
@@ -121,18 +134,21 @@ it('a write is theirs who made it, and never leaves the page busy', async () => 
   await saving
   expect(app.state).toMatchObject({ isBusy: false, error: expect.stringContaining('вы сменили день') })
   expect(drafts()[KEY]).toMatchObject({ hasVersionConflict: true, conflictServerVersion: null })
+})
 
-  const next = server.hold('POST /nutrition/orders')
-  const late = save()
+it('shows nothing to a user who has signed in during the request', async () => {
+  const { app, save, server } = openUnsavedMenu(createOrder('o1', 1))
+  const response = server.hold('POST /nutrition/orders')
+  const saving = save()
   app.update({ error: null, nutritionDrafts: {} })
   app.sessionGeneration += 1
-  next.release()
-  expect(await late).toBeNull()
+  response.release()
+  expect(await saving).toBeNull()
   expect(app.state).toMatchObject({ error: null, nutritionDrafts: {} })
 })
 
-it('a day that nobody looks at any more leaves the page free', async () => {
-  const { app, drafts, save, server } = openSave(createOrder('o1', 1))
+it('ends the busy state if another day is selected while the day is refreshed', async () => {
+  const { app, drafts, save, server } = openUnsavedMenu(createOrder('o1', 1))
   const leaveDuring = async (action: () => Promise<unknown>, nextDay: string) => {
     const answer = server.hold('GET /nutrition/day')
     const acting = action()
@@ -148,8 +164,8 @@ it('a day that nobody looks at any more leaves the page free', async () => {
   await leaveDuring(() => app.nutrition.day.refreshNutritionData(), DAY)
 })
 
-it('of two reads only the later one is shown, and a failed one leaves what is there', async () => {
-  const { app, records, server } = openSave(createOrder('o1', 1))
+it('ignores the response to an older refresh if it arrives after the newer one', async () => {
+  const { app, records, server } = openUnsavedMenu(createOrder('o1', 1))
   const first = server.hold('GET /nutrition/day')
   const early = app.nutrition.day.refreshNutritionData(true)
   await settle(server)
@@ -158,18 +174,23 @@ it('of two reads only the later one is shown, and a failed one leaves what is th
   first.release()
   expect(await early).toBeNull()
   expect(app.state.data.nutrition?.orders).toMatchObject([{ order: { id: 'o2' } }])
+})
+
+it('keeps the stored day on the screen if the refresh fails', async () => {
+  const { app, server } = openUnsavedMenu(createOrder('o1', 1))
+  await app.nutrition.day.refreshNutritionData(true)
 
   server.refuse('GET /nutrition/day', 503)
   expect(await app.nutrition.day.refreshNutritionData(false)).toBe(false)
   expect(app.state).toMatchObject({
     isBusy: false,
     message: expect.stringContaining('Показано сохранённое меню от'),
-    data: { nutrition: { orders: [{ order: { id: 'o2' } }] } },
+    data: { nutrition: { orders: [{ order: { id: 'o1' } }] } },
   })
 })
 
-it('what is refused while the day is read stays to be seen', async () => {
-  const { app, server } = openSave()
+it('keeps an error that appears during a refresh, and removes an older one', async () => {
+  const { app, server } = openUnsavedMenu()
   app.update({ error: 'old' })
   const answer = server.hold('GET /nutrition/day')
   const reading = app.nutrition.day.refreshNutritionData(true)
@@ -181,8 +202,8 @@ it('what is refused while the day is read stays to be seen', async () => {
   expect(app.state.error).toBeNull()
 })
 
-it('a refusal is told to whoever has gone on to another day meanwhile', async () => {
-  const { app, server } = openSave()
+it('shows the refusal even if the coach has switched to another day', async () => {
+  const { app, server } = openUnsavedMenu()
   server.refuse('POST /nutrition/orders/*/send', 409, 'Expected version 2')
   const answer = server.hold('GET /nutrition/day')
   const sending = app.nutrition.writes.runNutritionMutation('', api => api.sendNutritionOrder('o1', 1, 'k'))
@@ -194,8 +215,8 @@ it('a refusal is told to whoever has gone on to another day meanwhile', async ()
   expect(app.state).toMatchObject({ isBusy: false, error: expect.stringContaining('Рацион уже обновлён') })
 })
 
-it('a saved menu leaves the mistake in another one to be told', async () => {
-  const { app, drafts, save } = openSave(createOrder('o1', 1))
+it('still shows the input error of another draft after a menu was saved', async () => {
+  const { app, drafts, save } = openUnsavedMenu(createOrder('o1', 1))
   const other = createDefaultNutritionCoachDraft('other', 'timur', 'kitchen', DAY)
   const meals = other.meals.map(meal => ({ ...meal, serviceTime: '' }))
   app.update({ nutritionDrafts: { ...drafts(), other: { ...other, meals } } })
@@ -204,8 +225,8 @@ it('a saved menu leaves the mistake in another one to be told', async () => {
   expect(Object.keys(drafts())).toEqual(['other'])
 })
 
-it('a day that was read for the whole team stays when an athlete is chosen meanwhile', async () => {
-  const { app, server } = openSave(createOrder('o1', 1))
+it('accepts the day of the whole team if an athlete is selected during the request', async () => {
+  const { app, server } = openUnsavedMenu(createOrder('o1', 1))
   app.update({ selectedAthleteId: null })
   const answer = server.hold('GET /nutrition/day')
   const reading = app.nutrition.day.refreshNutritionData(true)

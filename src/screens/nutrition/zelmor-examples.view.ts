@@ -5,7 +5,7 @@ import {
   type ZelmorDishExample,
 } from '../../lib/nutrition/order/zelmor-catalog'
 
-/** The examples to read, with the figures as the vendor states them. */
+/** Renders the example dishes of a restaurant with the nutritional values that it has published. */
 export function renderZelmorNutritionExamples(): Markup {
   return html`<details class="card is-last" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
     <summary><span>Zelmor Food Trevossa · предвари&shy;тельные примеры</span></summary>

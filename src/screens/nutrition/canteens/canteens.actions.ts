@@ -9,17 +9,20 @@ import {
 } from '../../../storage/nutrition/store-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { captureKeptForm } from '../../common/element-state'
-import { LONGEST_INVITATION_HOURS } from './canteens.view'
+import { MAX_INVITATION_HOURS } from './canteens.view'
 
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const DEFAULT_HOURS = 48
 
-/** A coach's kitchens, and how their staff get in. */
+/** Creates canteens, and invitations for their staff. */
 export class CanteenActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Its key is on the phone before the request leaves: a repeat, even after a restart, makes no second canteen. */
+  /**
+   * Stores the idempotency key before the request. If the response is lost, a second attempt doesn't create a
+   * second canteen, even after a restart of the app.
+   */
   async createNutritionCanteen(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
@@ -54,7 +57,7 @@ export class CanteenActions {
     if (!isCreated) return
     clearNutritionCanteenCreateIntent(user.id)
     forget()
-    app.nutrition.typedForms.forget('canteen')
+    app.nutrition.unsavedForms.delete('canteen')
   }
 
   async createNutritionCanteenInvitation(form: HTMLFormElement): Promise<void> {
@@ -68,11 +71,7 @@ export class CanteenActions {
     if (!canteenId || !EMAIL.test(email)) {
       return app.refuse('Выберите столовую и укажите корректный email сотрудника.')
     }
-    if (
-      !Number.isInteger(expiresInHours) ||
-      expiresInHours < 1 ||
-      expiresInHours > LONGEST_INVITATION_HOURS
-    ) {
+    if (!Number.isInteger(expiresInHours) || expiresInHours < 1 || expiresInHours > MAX_INVITATION_HOURS) {
       return app.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
     }
 
@@ -89,13 +88,13 @@ export class CanteenActions {
       return app.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
     }
     forget()
-    app.nutrition.typedForms.forget('canteen-invitation')
-    // The day could not be read again: the code is shown all the same, for there is no second look at it.
+    app.nutrition.unsavedForms.delete('canteen-invitation')
+    // Shows the code even if the day could not be refreshed, because the server returns it only once.
     const message = app.state.error
       ? 'Одноразовый код создан, но список данных не обновлён. Передайте код сотруднику и повторите обновление.'
       : 'Одноразовое приглашение создано. Передайте код сотруднику безопасным способом.'
     app.update({ message, nutritionInvitationReceipt: receipt })
-    this.findCode()?.scrollIntoView({ block: 'center' })
+    this.findCodeField()?.scrollIntoView({ block: 'center' })
   }
 
   async copyNutritionInvitation(): Promise<void> {
@@ -109,7 +108,7 @@ export class CanteenActions {
       return
     }
     app.refuse('Автоматическое копирование недоступно. Код выделен — скопируйте его вручную.')
-    const field = this.findCode()
+    const field = this.findCodeField()
     field?.focus()
     field?.select()
   }
@@ -122,7 +121,7 @@ export class CanteenActions {
     })
   }
 
-  private findCode(): HTMLInputElement | null {
+  private findCodeField(): HTMLInputElement | null {
     return this.app.root.querySelector('[data-nutrition-invitation-token]')
   }
 }
@@ -135,7 +134,7 @@ function isTimeZone(timeZone: string): boolean {
   }
 }
 
-/** A page that is not served securely has no clipboard. */
+/** Returns false if the clipboard is not available, for example without HTTPS. */
 async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)

@@ -5,9 +5,9 @@ import type { NutritionDay, NutritionInvitationReceipt } from '../../../types/nu
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
-export const LONGEST_INVITATION_HOURS = 168
+export const MAX_INVITATION_HOURS = 168
 
-/** For a coach who has no kitchen to cook for the team yet. */
+/** Renders the form that creates the coach's first canteen. */
 export function renderNutritionCanteenSetup({
   isBusy,
   isOnline,
@@ -28,7 +28,10 @@ export function renderNutritionCanteenSetup({
   </form>`
 }
 
-/** `nutrition` names the canteens that somebody can be invited to. */
+/**
+ * Renders the form that invites an employee to one of the canteens in `facilities`, and the code of the last
+ * invitation.
+ */
 export function renderNutritionCanteenMemberSetup(
   {
     isBusy,
@@ -37,7 +40,7 @@ export function renderNutritionCanteenMemberSetup(
   }: Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionInvitationReceipt'>,
   { facilities }: Pick<NutritionDay, 'facilities'>,
 ): Markup {
-  // With a code in it the section opens at every render: the code is shown once.
+  // The section is always open while it contains an invitation code, because the code is shown only once.
   return html`<details class="card" ${receipt ? html`open` : html`data-keep="canteen staff"`}>
     <summary>Приглашение сотрудника столовой</summary>
     <div class="stack">
@@ -52,7 +55,7 @@ export function renderNutritionCanteenMemberSetup(
           <input type="email" name="email" autocomplete="email" placeholder="povar@example.com" required>
         </label>
         <label>Срок действия, часов
-          <input name="expiresInHours" value="48" ${numberInput({ min: 1, max: LONGEST_INVITATION_HOURS })} required>
+          <input name="expiresInHours" value="48" ${numberInput({ min: 1, max: MAX_INVITATION_HOURS })} required>
         </label>
         <button class="${receipt ? 'secondary-action' : 'primary-action'}" ${lockWhileBusy(isBusy, false, isOnline)}>Создать приглашение</button>
       </form>

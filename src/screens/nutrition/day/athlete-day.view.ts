@@ -25,7 +25,7 @@ const INTAKES: readonly { status: NutritionIntakeStatus; label: string }[] = [
   { status: 'none', label: 'Не ел' },
 ]
 
-/** What the coach wants the athlete to eat that day, and the meals, each with its mark. */
+/** Renders the athlete's daily target, and the menus with buttons to report what was eaten. */
 export function renderAthleteNutritionDay(state: IntakeState, nutrition: NutritionAthleteDay): Markup {
   const { dailyTarget, orders } = nutrition
   return html`${

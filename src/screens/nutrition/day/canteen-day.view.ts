@@ -15,7 +15,10 @@ import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
 type KitchenState = Pick<AppState, 'data' | 'isBusy' | 'isOnline'>
 
-/** What is to be cooked, and each order by the athlete's code. */
+/**
+ * Renders a summary of the dishes to cook and the orders of each canteen. The canteen sees codes instead of
+ * the athletes' names.
+ */
 export function renderCanteenNutritionDay(state: KitchenState, nutrition: NutritionCanteenDay): Markup {
   const { facilities, orderCount = 0, orders } = nutrition
   if (orders.length === 0) {
@@ -74,8 +77,8 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  // Who hands out wants the orders at hand, and what is left to cook only now and then. A list that is being read when
-  // the hour of the first meal comes stays open until that is out.
+  // Collapses the list when the first meal is due, because the staff then need the orders. An open list stays
+  // open until a meal has been issued: this changes its `data-keep` name.
   const isHandingOut = orders.some(({ meals }) => meals.some(isIssued))
   const isOpen = !isHandingOut && !orders.some(order => getDueNutritionMeal(order))
   return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${isOpen && 'open'}>

@@ -23,9 +23,9 @@ import { renderDishesToCook } from '../dish.view'
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
 /**
- * One version of an athlete's menu. A menu to be accepted is read as a whole, unless it comes too late for that; of one
- * in force only the meal that is due stands open, so that a second tap cannot hand out the next. What is to be checked is
- * seen on a folded one too. Between two meals the whole order takes a line: the next athlete waits.
+ * Renders one version of an order. All meals are open while the canteen has to read the order before
+ * accepting it. Afterwards only the meal that is due is open. When it was issued, the whole order is
+ * collapsed until the next meal is due.
  */
 export function renderCanteenNutritionOrder(
   state: KitchenState,
@@ -61,12 +61,12 @@ export function renderCanteenNutritionOrder(
   if (lastIssued && !due && !isToBeAsked && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
     const forKitchen = restrictions ? [`Для кухни: ${restrictions}`] : []
-    return renderRestingOrder(order, lastIssued, [...forKitchen, ...toCome], content)
+    return renderCollapsedOrder(order, lastIssued, [...forKitchen, ...toCome], content)
   }
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">${renderHead(order)}${content}</article>`
 }
 
-function renderRestingOrder(
+function renderCollapsedOrder(
   order: NutritionCanteenOrderView,
   lastIssued: NutritionCanteenOrderView['meals'][number],
   toCheck: readonly string[],
@@ -77,7 +77,7 @@ function renderRestingOrder(
     <summary><span class="section-name">
       <strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>
       <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
-      ${renderThingsToCheck(toCheck)}
+      ${renderWarnings(toCheck)}
     </span></summary>
     <div class="stack">${renderHead(order)}${content}</div>
   </details>`
@@ -98,7 +98,10 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
   </header>`
 }
 
-/** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */
+/**
+ * Renders restrictions of a newer version on the card of the active version. The canteen can't accept the
+ * newer one after it has issued a meal, and continues to serve from this card.
+ */
 function renderAddedRestrictions(added: readonly string[]): Markup {
   return html`<p class="note is-error" role="alert"><strong>${describeRestrictionsAddedByUpdate(added)}</strong> Не выдавайте без сверки с тренером.</p>`
 }
@@ -123,7 +126,7 @@ function renderMeal(
       <span class="section-name">
         <span><span class="kicker">${meal.serviceTime}</span> <strong>${getNutritionMealTitle(meal)}</strong></span>
         ${renderNutritionProjectionProgressStatus(meal.progress.issueStatus)}
-        ${renderThingsToCheck(warnings)}
+        ${renderWarnings(warnings)}
       </span>
     </summary>
     <div class="stack">
@@ -140,15 +143,15 @@ function renderMeal(
   </details>`
 }
 
-/** In the head of what folds, so that it is seen on a folded one too. */
-function renderThingsToCheck(lines: readonly string[]): Markup | false {
+/** Renders warnings for a `summary`, so that they are visible even if the section is collapsed. */
+function renderWarnings(lines: readonly string[]): Markup | false {
   return (
     lines.length > 0 &&
     html`<span class="note is-warning">${lines.map(text => html`<span>${text}</span>`)}</span>`
   )
 }
 
-/** Looking through every dish of a whole team takes longer than drawing it. */
+/** Cached, because the check of all dishes takes longer than the render. */
 const getWarnings = memoize(
   ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
     new Map(meals.map(meal => [meal, listNutritionMealWarnings(meal, codes)])),

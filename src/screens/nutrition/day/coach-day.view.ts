@@ -27,7 +27,10 @@ import { renderCoachNutritionOrder } from './coach-order.view'
 import { renderNoNutritionDay } from './empty-day.view'
 import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
-/** What one athlete eats on the chosen day: the target, the kitchens' orders, and the menus that the coach writes. */
+/**
+ * Renders an athlete's day for the coach: the daily target, the orders at canteens, and the menus that the
+ * coach is writing.
+ */
 export function renderCoachNutritionDay(
   state: AppState,
   day: NutritionCoachDay,
@@ -43,14 +46,14 @@ export function renderCoachNutritionDay(
   if (!athleteId) return html`${renderNoAthlete(state)}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
-  // It may be anybody's.
+  // An order that could not be read has no ID and may belong to any athlete.
   const unreadable = day.orders.filter(({ order }) => order.id === '')
-  const isUnknown = orders.length === 0 && isReadForOthers(nutrition, athleteId)
-  const typed = findLooseDrafts(state, nutrition, athleteId)
+  const isUnknown = orders.length === 0 && isDayOfOtherAthletes(nutrition, athleteId)
+  const typed = listDraftsWithoutOrder(state, nutrition, athleteId)
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
-  const menus = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
+  const menus = isToBegin ? createNewDraft(state, nutrition, athleteId) : typed
   const drafts = menus.map(draft =>
-    canInheritRestrictions(draft) ? takeOverRestrictions(state, nutritionUi, draft) : draft,
+    canInheritRestrictions(draft) ? withInheritedRestrictions(state, nutritionUi, draft) : draft,
   )
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, nutritionUi))
   const week = { athleteId, startDate: getNutritionWeekStart(state.selectedDayDate) }
@@ -91,17 +94,17 @@ function renderNoOrder(hasKitchen: boolean): Markup {
       )
 }
 
-/** The stored day of another athlete says nothing about this one. */
-function isReadForOthers({ dailyTargets }: NutritionCoachDay, athleteId: string): boolean {
-  // An older copy on the phone may have none.
+/** True if the stored day was loaded for other athletes only. */
+function isDayOfOtherAthletes({ dailyTargets }: NutritionCoachDay, athleteId: string): boolean {
+  // Days that older app versions have stored may lack `dailyTargets`.
   return dailyTargets?.length > 0 && !dailyTargets.some(target => target.athleteId === athleteId)
 }
 
 /**
- * Whatever the coach has typed for this day and stands under no order: a new menu stays in sight when an order has
- * come meanwhile.
+ * Returns the coach's drafts for this day that don't belong to an existing order. A new draft is shown even
+ * if another order has arrived in the meantime.
  */
-function findLooseDrafts(
+function listDraftsWithoutOrder(
   { nutritionDrafts, selectedDayDate }: AppState,
   { orders }: NutritionCoachDay,
   athleteId: string,
@@ -114,7 +117,7 @@ function findLooseDrafts(
   )
 }
 
-function takeOverRestrictions(
+function withInheritedRestrictions(
   { nutritionDrafts }: AppState,
   { week }: NutritionUiState,
   draft: NutritionCoachDraft,
@@ -125,7 +128,7 @@ function takeOverRestrictions(
   return inheritNewRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
 }
 
-function beginMenu(
+function createNewDraft(
   { selectedDayDate }: AppState,
   { facilities: [canteen] }: NutritionCoachDay,
   athleteId: string,

@@ -30,9 +30,9 @@ import { renderNutritionMenuItem } from '../dish.view'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
-import { renderWithdrawnDishes } from '../withdrawn-dishes.view'
+import { renderRetiredRecipeWarning } from '../withdrawn-dishes.view'
 
-/** An athlete's order at one kitchen, with the menu under edit below it. */
+/** Renders an athlete's order at a canteen, followed by the editor if the coach is changing it. */
 export function renderCoachNutritionOrder(
   state: AppState,
   nutrition: NutritionCoachDay,
@@ -60,14 +60,14 @@ export function renderCoachNutritionOrder(
         <span class="for-readers">${renderNutritionStatus(current.status)}</span>
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
-      ${!held && current.version !== order.publishedVersion && renderTooLate(projection)}
-      ${renderWithdrawnDishes(nutritionUi, order)}
+      ${!held && current.version !== order.publishedVersion && renderIssuedMealsWarning(projection)}
+      ${renderRetiredRecipeWarning(nutritionUi, order)}
       ${renderActions(state, order, current, held !== null)}
     </article>
-    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, held && renderTooLate(projection))}`
+    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, held && renderIssuedMealsWarning(projection))}`
 }
 
-/** What the kitchen cooks from, and what may take its place. */
+/** Renders the active version and, if there is one, the newer version that may replace it. */
 function renderVersions(
   { order, progress, publishedProgress }: NutritionCoachOrderProjection,
   current: NutritionOrderVersion,
@@ -122,8 +122,14 @@ export function renderCoachNutritionMeal(
   </section>`
 }
 
-/** The kitchen cannot accept another menu once it hands out the one in force: the coach has to hear of it in time. */
-function renderTooLate({ progress, publishedProgress }: NutritionCoachOrderProjection): Markup | false {
+/**
+ * Renders a warning if the canteen has already issued a meal of this order: it can't accept a newer version
+ * then.
+ */
+function renderIssuedMealsWarning({
+  progress,
+  publishedProgress,
+}: NutritionCoachOrderProjection): Markup | false {
   const isHandedOut = [...progress, ...publishedProgress].some(({ issueStatus }) => issueStatus === 'issued')
   return (
     isHandedOut &&
@@ -131,7 +137,10 @@ function renderTooLate({ progress, publishedProgress }: NutritionCoachOrderProje
   )
 }
 
-/** A menu goes to the kitchen as it is saved: not while newer changes wait to be saved. */
+/**
+ * Renders the button that sends the saved version to the canteen, or the button that starts a new version.
+ * Both are disabled while there are unsaved changes.
+ */
 function renderActions(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
   order: NutritionOrder,
@@ -147,14 +156,17 @@ function renderActions(
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
     <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || isUnderEdit, isOnline)}>Отправить в столовую</button>
-    ${renderUnseen(order, current)}
+    ${renderUnsentWarning(order, current)}
     <p class="muted">${checks}</p>
     ${unconfirmed > 0 && html`<p class="muted" data-nutrition-unconfirmed>Без отметок о проверке рецептуры и аллергенов — блюд: ${unconfirmed}. Отметьте каждое в задании ниже и сохраните.</p>`}
   </div>`
 }
 
-/** A saved version takes back the one that was sent before it, and with that the kitchen's warning of a new restriction. */
-function renderUnseen(
+/**
+ * Renders a warning if the canteen doesn't know the order or some of its restrictions yet. Saving a new
+ * version withdraws the one that was sent but not accepted, together with its restrictions.
+ */
+function renderUnsentWarning(
   { publishedVersion, versions }: NutritionOrder,
   current: NutritionOrderVersion,
 ): Markup | false {

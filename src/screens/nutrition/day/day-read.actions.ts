@@ -10,7 +10,10 @@ import type { MobileApp } from '../../app/mobile-app'
 import type { AppState } from '../../common/state'
 import { beginOperation } from '../../common/user-operation'
 
-/** What a day's meals are read for: an answer for another athlete, day or role has no place on the page. */
+/**
+ * Returns a string that identifies the user's role, the athlete and the date. A response is ignored if this
+ * string has changed during the request.
+ */
 export function describeNutritionDay({
   selectedAthleteId,
   selectedDayDate,
@@ -20,14 +23,15 @@ export function describeNutritionDay({
 }
 
 export class DayReadActions {
-  /** Raised by each read of its own, for the sign that one is on its way. */
-  private reading = 0
+  /** The number of the latest request. Only this request resets `isReadingDay`. */
+  private loadingSequence = 0
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Reads the meals of the chosen day. True: they are fresh. False: the stored ones stay, and the page says why.
-   * Null: a later read, another day or another user has taken its place, and nothing was changed.
+   * Fetches the meals of the selected day. Returns true if they were loaded, and false if the request failed
+   * and the stored meals stay on the screen. Returns null if the response was ignored because of a later
+   * request, another day or another user.
    */
   async refreshNutritionData(silent = false): Promise<boolean | null> {
     const { app } = this
@@ -35,13 +39,14 @@ export class DayReadActions {
     if (!session.user) return false
     app.nutrition.nutritionRefreshSequence += 1
     const sequence = app.nutrition.nutritionRefreshSequence
-    // What was read for no athlete holds everybody's day: the first refresh may choose one meanwhile.
+    // A request without an athlete returns the whole team's orders. They stay valid if an athlete is selected
+    // during the request, which the first refresh of the app does.
     const describeView = (state: AppState) =>
       describeNutritionDay(selectedAthleteId ? state : { ...state, selectedAthleteId })
     const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })
     const isCurrent = (): boolean =>
       sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
-    const showEnd = this.showReading()
+    const showEnd = this.beginLoading()
     const { error: formerError } = app.state
 
     try {
@@ -59,7 +64,7 @@ export class DayReadActions {
       )
       app.nutrition.conflicts.forgetArrivedDrafts()
       const isNewError = app.state.error !== formerError
-      // What was refused while the day was read has yet to be seen.
+      // Keeps an error that appeared during the request, because the user has not seen it yet.
       const error = isNewError ? app.state.error : app.nutrition.getStorageError()
       operation.end({ data: app.state.data, error })
       return true
@@ -86,11 +91,14 @@ export class DayReadActions {
     return getMatchingNutritionDay(data.nutrition, session.user?.role ?? 'athlete', selectedDayDate)
   }
 
-  /** Shows what the phone has of the day. An empty day says whether to wait for it. */
-  private showReading(): () => void {
+  /**
+   * Shows the stored meals of the day, or that the day is being loaded if none are stored. Returns a function
+   * that ends the loading state.
+   */
+  private beginLoading(): () => void {
     const { app } = this
-    this.reading += 1
-    const reading = this.reading
+    this.loadingSequence += 1
+    const reading = this.loadingSequence
     app.nutrition.changeUi({ isReadingDay: true })
     const { data, selectedDayDate, selectedScreen } = app.state
     const isEmpty = !this.findStoredDay()
@@ -98,7 +106,7 @@ export class DayReadActions {
     if (stored !== data) app.changeData(() => stored)
     if (selectedScreen === 'nutrition' && isEmpty) app.renderInBackground()
     return () => {
-      if (reading === this.reading) app.nutrition.changeUi({ isReadingDay: false })
+      if (reading === this.loadingSequence) app.nutrition.changeUi({ isReadingDay: false })
     }
   }
 }

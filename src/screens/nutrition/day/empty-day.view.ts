@@ -3,7 +3,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import type { NutritionUiState } from '../nutrition-ui'
 
-/** For a day whose meals are not on the phone, or not yet. */
+/** Renders a placeholder for a day that is being loaded, or for which no data is stored. */
 export function renderNoNutritionDay(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
   { isReadingDay }: Pick<NutritionUiState, 'isReadingDay'>,

@@ -6,7 +6,7 @@ import type { MobileApp } from '../../app/mobile-app'
 export class IntakeActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** How much of a meal the athlete has eaten; a later mark corrects the earlier one. */
+  /** Records how much of a meal the athlete has eaten. A later call replaces the earlier answer. */
   async recordNutritionMealIntake(
     orderId: string,
     mealId: string,

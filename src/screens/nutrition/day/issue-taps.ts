@@ -1,77 +1,88 @@
 import { REACTION_MS } from '../../common/scroll-to'
 
-const IMPATIENCE_MS = 1_000
-/** After the answer to a hand-out, however often the thumb taps: the next athlete waits by then. */
-const LONGEST_IMPATIENCE_MS = 2_000
+/** Taps at the same position are ignored until the user has paused for this time. */
+const REPEATED_TAP_MS = 1_000
+/**
+ * Taps at the same position are ignored for at most this time after the response, even if the user never
+ * pauses. By then the next athlete is waiting.
+ */
+const MAX_REPEATED_TAP_MS = 2_000
 const THUMB_WIDTH = 48
 
 /**
- * Nobody can take back a meal that was handed out to the wrong athlete: a tap counts only for the button that the cook
- * was looking at. The order of an athlete who was served folds, and the next one's button may come to where it was
- * pressed: a thumb that taps again there, since nothing seemed to happen, means neither the next athlete nor that a new
- * restriction was read. A refresh, too, may bring a button to the place of another one that a finger was on its way to.
+ * Ignores accidental taps on the buttons that mark a meal as issued, because this can't be undone. After a
+ * meal was issued, its order collapses, and the next athlete's button may move under a lastTap that taps again.
+ * A refresh can also move a button under a finger.
  */
 export class IssueTaps {
-  private thumb: Place | null = null
-  private calm: ReturnType<typeof setTimeout> | undefined
-  /** Where buttons stood that a draw has taken away or moved, a moment ago. */
-  private left: readonly Button[] = []
+  private lastTap: Position | null = null
+  private resetTimer: ReturnType<typeof setTimeout> | undefined
+  /** The positions that buttons had before a recent render moved or removed them. */
+  private formerButtons: readonly ButtonPosition[] = []
 
-  /** Keyboards press what they have reached, wherever it stands. */
-  isButtonMeant({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
+  /**
+   * Returns false for a repeated tap, or if a render has just moved this button to where another one was. An
+   * ignored repeated tap prolongs the pause that the user has to make. Always returns true for the keyboard,
+   * which presses the focused button wherever it is.
+   */
+  acceptsTap({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
     if (detail === 0) return true
-    const { thumb } = this
-    if (thumb && Math.hypot(x - thumb.x, y - thumb.y) < THUMB_WIDTH) {
-      this.expect({ x, y })
+    const { lastTap } = this
+    if (lastTap && Math.hypot(x - lastTap.x, y - lastTap.y) < THUMB_WIDTH) {
+      this.setLastTap({ x, y })
       return false
     }
-    const name = currentTarget instanceof HTMLElement ? nameButton(currentTarget) : ''
+    const name = currentTarget instanceof HTMLElement ? getButtonKey(currentTarget) : ''
     const isAt = ({ bottom, left, right, top }: DOMRect) => x >= left && x <= right && y >= top && y <= bottom
-    return !this.left.some(([former, place]) => former !== name && isAt(place))
+    return !this.formerButtons.some(([former, place]) => former !== name && isAt(place))
   }
 
-  /** Call it once the tap has had its answer. */
-  note({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
-    this.expect({ x, y })
-    clearTimeout(this.calm)
-    this.calm = setTimeout(() => {
-      this.thumb = null
-    }, LONGEST_IMPATIENCE_MS)
+  /**
+   * Ignores further taps at this position for a moment. Call this when the response to the tap has arrived.
+   */
+  ignoreRepeatedTaps({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
+    this.setLastTap({ x, y })
+    clearTimeout(this.resetTimer)
+    this.resetTimer = setTimeout(() => {
+      this.lastTap = null
+    }, MAX_REPEATED_TAP_MS)
   }
 
-  private expect(thumb: Place): void {
-    this.thumb = thumb
+  private setLastTap(lastTap: Position): void {
+    this.lastTap = lastTap
     setTimeout(() => {
-      if (this.thumb === thumb) this.thumb = null
-    }, IMPATIENCE_MS)
+      if (this.lastTap === lastTap) this.lastTap = null
+    }, REPEATED_TAP_MS)
   }
 
-  /** Call it before the page is drawn anew, and the result after. */
+  /**
+   * Remembers which buttons a render moves. Call this before the render, and the returned function after it.
+   */
   followButtons(root: HTMLElement): () => void {
-    const before = readPlaces(root)
+    const before = listButtonPositions(root)
     return () => {
       if (before.length === 0) return
-      const now = new Map(readPlaces(root))
+      const now = new Map(listButtonPositions(root))
       const moved = before.filter(([name, { top }]) => Math.abs(top - (now.get(name)?.top ?? Infinity)) > 1)
       if (moved.length === 0) return
-      const left = [...this.left, ...moved]
-      this.left = left
+      const formerButtons = [...this.formerButtons, ...moved]
+      this.formerButtons = formerButtons
       setTimeout(() => {
-        if (this.left === left) this.left = []
+        if (this.formerButtons === formerButtons) this.formerButtons = []
       }, REACTION_MS)
     }
   }
 }
 
-type Place = Pick<DOMRect, 'x' | 'y'>
-type Button = [name: string, place: DOMRect]
+type Position = Pick<DOMRect, 'x' | 'y'>
+type ButtonPosition = [name: string, place: DOMRect]
 
-function readPlaces(root: HTMLElement): Button[] {
+function listButtonPositions(root: HTMLElement): ButtonPosition[] {
   const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-issue]')]
   const shown = buttons.filter(button => !button.closest('details:not([open])'))
-  return shown.map(button => [nameButton(button), button.getBoundingClientRect()])
+  return shown.map(button => [getButtonKey(button), button.getBoundingClientRect()])
 }
 
-function nameButton({ dataset }: HTMLElement): string {
+function getButtonKey({ dataset }: HTMLElement): string {
   return `${dataset['nutritionOrder']} ${dataset['nutritionIssue']}`
 }

@@ -16,41 +16,49 @@ import { IssueTaps } from './issue-taps'
 
 type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
 
-const UNCHECKED = 'Не удалось проверить, не добавил ли тренер ограничение. Выдача не отмечена: повторите.'
+const RESTRICTIONS_UNCHECKED_MESSAGE =
+  'Не удалось проверить, не добавил ли тренер ограничение. Выдача не отмечена: повторите.'
 
 /**
- * What the staff of a canteen confirm: that they cook a menu, and that a meal was handed out. The page waits while a
- * finger is down, so the second tap of a double one can meet a button whose work is done: it does nothing.
+ * Actions of the canteen's staff: accepting an order and marking a meal as issued. Both do nothing if the
+ * order or meal already has this status, because a double tap can reach a button that has not been rendered
+ * again yet.
  */
 export class KitchenActions {
   readonly taps = new IssueTaps()
-  /** Pressed last, and not confirmed: a cook who repeats it may meet the next athlete's button in its place. */
-  private unconfirmed: MealToIssue | null = null
+  /**
+   * The meal of the last attempt to mark one as issued, if the server has not confirmed it. If the cook taps
+   * again, the next athlete's button may be in this place.
+   */
+  private unconfirmedIssue: MealToIssue | null = null
 
   constructor(private readonly app: MobileApp) {}
 
   async acceptNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
-    if (!this.isCanteen('Принять заказ может только сотрудник столовой.')) return
+    if (!this.checkCanteenRole('Принять заказ может только сотрудник столовой.')) return
     const { nutrition, state } = this.app
     const isAccepted = (): boolean => this.findOrder(orderId, expectedVersion)?.status === 'accepted'
     if (isAccepted()) return
-    const seen = this.listShownWarnings(orderId, expectedVersion)
+    const seenWarnings = this.listShownWarnings(orderId, expectedVersion)
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
       async api => {
-        await this.checkRecipes(orderId, expectedVersion, seen)
+        await this.checkNewAllergens(orderId, expectedVersion, seenWarnings)
         return api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept'))
       },
       null,
       {
         recipeConflictCanteenId: getNutritionOrderCanteenId(state.data.nutrition, orderId),
-        describeDone: () => (isAccepted() ? 'Заказ уже принят столовой.' : null),
+        getAlreadyDoneMessage: () => (isAccepted() ? 'Заказ уже принят столовой.' : null),
       },
     )
   }
 
-  /** What the cook has read may have got another allergen since: nobody begins to cook it unseen. */
-  private async checkRecipes(orderId: string, version: number, seen: readonly string[]): Promise<void> {
+  /**
+   * Loads the latest recipes. Throws if a dish has an allergen that the order forbids and the cook has not
+   * seen yet.
+   */
+  private async checkNewAllergens(orderId: string, version: number, seen: readonly string[]): Promise<void> {
     const { menuRecipes } = this.app.nutrition
     await menuRecipes.readForMenu(this.findOrder(orderId, version)?.canteenId ?? '')
     const added = this.listWarnings(orderId, version).filter(warning => !seen.includes(warning))
@@ -58,7 +66,10 @@ export class KitchenActions {
       throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)
   }
 
-  /** Not those that came while the finger was down. */
+  /**
+   * Returns the warnings that are visible on the screen. Data that arrived while the cook was tapping may not
+   * be rendered yet.
+   */
   private listShownWarnings(orderId: string, version: number): string[] {
     const buttons = [...this.app.root.querySelectorAll<HTMLElement>('[data-nutrition-accept]')]
     const card = buttons.find(({ dataset }) => dataset['nutritionAccept'] === orderId)?.closest('article')
@@ -74,39 +85,45 @@ export class KitchenActions {
   }
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
-    if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
+    if (!this.checkCanteenRole('Отметить выдачу может только сотрудник столовой.')) return
     const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
-    if (isHandedOut() || this.tellOfFormer() || !this.isDayMeant(orderId, mealId, expectedVersion)) return
-    // What came while the finger was down has not been drawn yet.
-    const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
+    if (isHandedOut() || this.showFormerIssue() || !this.confirmOtherDate(orderId, mealId, expectedVersion))
+      return
+    // A deferred render means that the latest restrictions are not visible yet.
+    const seenRestrictions = this.app.deferredTrainingRender
+      ? []
+      : this.listAddedRestrictions(orderId, expectedVersion)
     const answer = await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
-        await this.checkRestrictions(orderId, expectedVersion, seen)
+        await this.checkNewRestrictions(orderId, expectedVersion, seenRestrictions)
         const clientRequestId = createNutritionMutationId('issue')
         return api.issueNutritionMeal(orderId, mealId, { clientRequestId, expectedVersion })
       },
       null,
       {
         isAboutMeal: true,
-        describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
+        getAlreadyDoneMessage: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
-    this.unconfirmed = answer === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
+    this.unconfirmedIssue = answer === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
   }
 
-  /** By a finger or a mouse, which may meet another button than the one it was on its way to. */
+  /** Marks a meal as issued, unless the tap seems to be accidental. */
   async issueByTap(tap: MouseEvent, ...meal: MealToIssue): Promise<void> {
-    if (!this.taps.isButtonMeant(tap)) {
-      this.tellOfWaiting(...meal)
+    if (!this.taps.acceptsTap(tap)) {
+      this.showIgnoredTap(...meal)
       return
     }
     await this.issueNutritionMeal(...meal)
-    this.taps.note(tap)
+    this.taps.ignoreRepeatedTaps(tap)
   }
 
-  /** Or the page would go on speaking of the athlete before. It is not drawn anew: the button stays under the thumb. */
-  private tellOfWaiting(...tapped: MealToIssue): void {
+  /**
+   * Shows that the tap was ignored. Otherwise the cook would relate the last success message to this athlete.
+   * Doesn't render the screen, because the button must not move under the thumb.
+   */
+  private showIgnoredTap(...tapped: MealToIssue): void {
     const { app } = this
     const { isIssued, meal, order } = this.findMeal(...tapped) ?? {}
     if (!order || !meal || isIssued) return
@@ -115,10 +132,13 @@ export class KitchenActions {
     app.statusLines.show()
   }
 
-  /** The answer was lost, and a refresh has brought since that the meal is out: that has to be said before the next one. */
-  private tellOfFormer(): boolean {
-    const former = this.unconfirmed && this.findMeal(...this.unconfirmed)
-    this.unconfirmed = null
+  /**
+   * Checks the last unconfirmed attempt. If a refresh shows that the meal was issued, says so and returns
+   * true: the current tap was probably meant to repeat that attempt.
+   */
+  private showFormerIssue(): boolean {
+    const former = this.unconfirmedIssue && this.findMeal(...this.unconfirmedIssue)
+    this.unconfirmedIssue = null
     if (!former?.isIssued) return false
     const what = `${former.order.athleteServiceCode}, ${getNutritionMealTitle(former.meal)}`
     const message = `Предыдущая выдача уже отмечена: ${what}. Для следующей нажмите ещё раз.`
@@ -126,16 +146,24 @@ export class KitchenActions {
     return true
   }
 
-  /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */
-  private async checkRestrictions(orderId: string, version: number, seen: readonly string[]): Promise<void> {
+  /**
+   * Refreshes the day. Throws if the coach has added a restriction that the cook has not seen, or if this
+   * can't be checked.
+   */
+  private async checkNewRestrictions(
+    orderId: string,
+    version: number,
+    seen: readonly string[],
+  ): Promise<void> {
     const { nutrition, state } = this.app
     const { selectedDayDate } = state
     const read = () => nutrition.day.refreshNutritionData(true)
-    // A refresh in the background may have taken the place of the first read.
+    // Tries again if another refresh has replaced the first one.
     const isFresh = (await read()) ?? (await read())
-    // What another day forbids says nothing about this one.
+    // The user may have switched to another day, whose restrictions don't matter here.
     const isSameDay = state.selectedDayDate === selectedDayDate
-    if (!isSameDay || !(isFresh || this.isKnownOfLate())) throw new Error(UNCHECKED)
+    if (!isSameDay || !(isFresh || this.isDayRecentlyLoaded()))
+      throw new Error(RESTRICTIONS_UNCHECKED_MESSAGE)
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
@@ -143,8 +171,8 @@ export class KitchenActions {
     )
   }
 
-  /** What was read within the last refresh is as fresh as the page ever is. */
-  private isKnownOfLate(): boolean {
+  /** True if the day was loaded within the normal refresh interval. */
+  private isDayRecentlyLoaded(): boolean {
     const savedAt = getNutritionSavedAt(this.app.state.data)
     return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(savedAt ?? ''))
   }
@@ -157,8 +185,11 @@ export class KitchenActions {
       : []
   }
 
-  /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */
-  private isDayMeant(orderId: string, mealId: string, version: number): boolean {
+  /**
+   * Asks the cook for confirmation if the order is not for today. Issuing a meal can't be undone, and
+   * afterwards the coach can't change this menu any more, even because of an allergy.
+   */
+  private confirmOtherDate(orderId: string, mealId: string, version: number): boolean {
     const { meal, order } = this.findMeal(orderId, mealId, version) ?? {}
     if (!order || !meal || order.serviceDate === todayValue()) return true
     return confirm(
@@ -178,7 +209,7 @@ export class KitchenActions {
     return nutrition.orders.find(order => order.orderId === orderId && order.version === version)
   }
 
-  private isCanteen(refusal: string): boolean {
+  private checkCanteenRole(refusal: string): boolean {
     if (this.app.state.session.user?.role === 'canteen') return true
     this.app.refuse(refusal)
     return false

@@ -1,7 +1,10 @@
 import type { Markup } from '../../../lib/markup'
 import { renderEmpty } from '../../common/empty.view'
 
-/** In the place of an order that came damaged: who is left out here would be left without a meal. */
+/**
+ * Renders a placeholder for an order with invalid data. If the order were left out, the athlete might get no
+ * meal.
+ */
 export function renderUnreadableNutritionOrder(): Markup {
   return renderEmpty(
     'Заказ не удалось прочитать',

@@ -65,13 +65,13 @@ export class OrderActions {
     await this.app.nutrition.writes.runNutritionMutation(
       () => ['Рацион отправлен в столовую.', addition].filter(Boolean).join(' '),
       async api => {
-        addition = await this.app.nutrition.restrictions.checkBeforeSending(order)
+        addition = await this.app.nutrition.restrictions.confirmBeforeSending(order)
         return api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send'))
       },
       null,
       {
         recipeConflictCanteenId: order.canteenId,
-        describeDone: () =>
+        getAlreadyDoneMessage: () =>
           this.isSent(orderId, expectedVersion) ? 'Рацион уже отправлен в столовую.' : null,
       },
     )

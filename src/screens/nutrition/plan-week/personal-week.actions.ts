@@ -5,7 +5,7 @@ import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
 import type { MobileApp } from '../../app/mobile-app'
-import { initialPersonalNutritionWeek, type PersonalNutritionWeekUi } from '../nutrition-ui'
+import { createInitialPersonalWeekUi, type PersonalNutritionWeekUi } from '../nutrition-ui'
 
 /** What a coach has given to an athlete for seven days, to look at. */
 export class PersonalWeekActions {
@@ -36,7 +36,7 @@ export class PersonalWeekActions {
     app.nutrition.changeUi({
       section: 'plan-week',
       personalWeek: {
-        ...initialPersonalNutritionWeek(),
+        ...createInitialPersonalWeekUi(),
         athleteId: whose,
         startDate,
         response: isSameWeek ? shown.response : null,

@@ -28,7 +28,7 @@ export class RecipeEditorActions {
   /** What was typed before the page was closed, with the key of a try whose answer may have been lost. */
   reopen(): void {
     const { nutrition } = this.app
-    const typed = nutrition.nutritionUi.editor ? null : nutrition.typedForms.find(RECIPE_FORM)
+    const typed = nutrition.nutritionUi.editor ? null : nutrition.unsavedForms.find(RECIPE_FORM)
     if (!isUnsavedRecipe(typed)) return
     this.isEdited = true
     const { editor, mutationIntent } = typed
@@ -38,7 +38,7 @@ export class RecipeEditorActions {
   /** At every keystroke, and as it is sent. */
   store(): void {
     const { editor, mutationIntent } = this.app.nutrition.nutritionUi
-    if (editor) this.app.nutrition.typedForms.keep(RECIPE_FORM, { editor, mutationIntent })
+    if (editor) this.app.nutrition.unsavedForms.save(RECIPE_FORM, { editor, mutationIntent })
   }
 
   openNewRecipe(canteenId: string): void {
@@ -57,7 +57,7 @@ export class RecipeEditorActions {
 
   closeEditor(): void {
     if (!this.mayClose()) return
-    this.app.nutrition.typedForms.forget(RECIPE_FORM)
+    this.app.nutrition.unsavedForms.delete(RECIPE_FORM)
     this.app.nutrition.changeUi({ editor: null, error: null, mutationIntent: null })
     this.app.render()
   }
@@ -71,7 +71,7 @@ export class RecipeEditorActions {
       this.app.render()
       return
     }
-    if (!isOfCanteen) nutrition.typedForms.forget(RECIPE_FORM)
+    if (!isOfCanteen) nutrition.unsavedForms.delete(RECIPE_FORM)
     nutrition.nutritionRecipePortionSequence += 1
     nutrition.changeUi({
       ...(!isOfCanteen && { editor: null, mutationIntent: null }),
@@ -157,13 +157,13 @@ export class RecipeEditorActions {
   }
 
   hasUnsavedRecipe(): boolean {
-    const { nutritionUi, typedForms } = this.app.nutrition
-    return nutritionUi.editor ? this.isEdited : isUnsavedRecipe(typedForms.find(RECIPE_FORM))
+    const { nutritionUi, unsavedForms } = this.app.nutrition
+    return nutritionUi.editor ? this.isEdited : isUnsavedRecipe(unsavedForms.find(RECIPE_FORM))
   }
 
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
     this.isEdited = false
-    this.app.nutrition.typedForms.forget(RECIPE_FORM)
+    this.app.nutrition.unsavedForms.delete(RECIPE_FORM)
     this.app.nutrition.changeUi({
       editor,
       error: null,

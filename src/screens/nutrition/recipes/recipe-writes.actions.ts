@@ -105,7 +105,7 @@ export class RecipeWriteActions {
       capabilities,
       state.session.user?.id ?? '',
     )
-    if (submitted) nutrition.typedForms.forget(RECIPE_FORM)
+    if (submitted) nutrition.unsavedForms.delete(RECIPE_FORM)
     const writtenId = isRecord(written) ? written.id : null
     const recipe = view.catalog.recipes.find(({ id }) => id === writtenId) ?? null
     this.end({

@@ -68,7 +68,7 @@ export class TargetActions {
   /** The server has it: the next page begins with what was saved, not with what was typed. */
   private forgetForm(form: HTMLFormElement): void {
     const { keep = '' } = form.dataset
-    this.app.nutrition.typedForms.forget(keep)
+    this.app.nutrition.unsavedForms.delete(keep)
     const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
     if (shown?.dataset['keep'] === keep) shown.removeAttribute('data-keep')
   }

@@ -7,7 +7,7 @@ const FORM = 'data-nutrition-daily-target-form'
 export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
   const keep = (form: HTMLFormElement): void => {
-    app.nutrition.typedForms.remember(form)
+    app.nutrition.unsavedForms.saveForm(form)
     showUnsaved(form)
   }
   for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, keep)
@@ -27,7 +27,7 @@ export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
     app.nutrition.targets.transitionNutritionDailyTarget(action, targetId, versionId, Number(expectedVersion))
   })
   for (const form of root.querySelectorAll<HTMLFormElement>(`[${FORM}]`)) {
-    app.nutrition.typedForms.restore(form)
+    app.nutrition.unsavedForms.restoreForm(form)
   }
 }
 

@@ -25,7 +25,7 @@ import { renderNutritionMeal } from '../dish.view'
 import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
-import { renderWithdrawnDishes } from '../withdrawn-dishes.view'
+import { renderRetiredRecipeWarning } from '../withdrawn-dishes.view'
 
 /** The chosen day: what became of it on the server, what can be done with it as a whole, and its menu. */
 export function renderNutritionWeekDay(
@@ -133,7 +133,7 @@ function renderMenu(
   const order = getNutritionWeekOrder(week.response, serviceDate)
   if (order && isNutritionWeekDayLocked(week, serviceDate)) {
     return html`${renderLateDay(state, week, order)}
-      ${renderWithdrawnDishes(nutritionUi, { ...order, canteenId: draft.canteenId })}
+      ${renderRetiredRecipeWarning(nutritionUi, { ...order, canteenId: draft.canteenId })}
       <p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
       <article class="card">${renderServerMenu(order, nutritionUi.catalogs.get(draft.canteenId)?.catalog)}</article>`
   }

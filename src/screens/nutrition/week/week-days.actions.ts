@@ -89,7 +89,7 @@ export class WeekDayActions {
     const next = { ...workspace, startDate: addDays(workspace.startDate, DAYS_OF_WEEK) }
     const owner = app.captureSignedInUser()
     await app.nutrition.week.opening.openNutritionWeek(next.startDate, next.canteenId, next.athleteId)
-    await app.nutrition.restrictions.learn(next)
+    await app.nutrition.restrictions.loadIfUnknown(next)
     const opened = this.week
     const isOpen = opened.workspace && nutritionWeekKey(opened.workspace) === nutritionWeekKey(next)
     if (!owner.isCurrent() || !isOpen || !opened.response) return

@@ -8,7 +8,7 @@ import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
 import type { NutritionWeekIdentity, NutritionWeeklyTemplate } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
-import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
+import { createInitialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
 
 /** Goes to a week: what the phone has of it first, then what the server has. */
 export class WeekOpeningActions {
@@ -40,7 +40,7 @@ export class WeekOpeningActions {
     }
 
     app.nutrition.nutritionWeekSequence += 1
-    this.show(identity, isSameWeek ? week : initialNutritionWeekUi())
+    this.show(identity, isSameWeek ? week : createInitialNutritionWeekUi())
     if (!isOnline) return
     const recipes = app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
     app.nutrition.day.refreshNutritionData(true)
@@ -74,7 +74,7 @@ export class WeekOpeningActions {
       section: 'week',
       selectedCanteenId: canteenId,
       week: {
-        ...initialNutritionWeekUi(),
+        ...createInitialNutritionWeekUi(),
         importPreview,
         importText,
         loading: isOnline,

@@ -65,7 +65,7 @@ export class WeekSaveActions {
       const answer = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
       if (!operation.owner.isCurrent()) return
       this.settleWeek(operation, workspace, answer?.nutritionWeek)
-      app.nutrition.restrictions.expire()
+      app.nutrition.restrictions.markOutdated()
       app.nutrition.day.refreshNutritionData(true)
     } catch (error) {
       const isChanged = error instanceof MobileApiError && error.statusCode === 409
@@ -175,7 +175,7 @@ export class WeekSaveActions {
 
   /** They have a button of their own on each day, and look as if the week had taken them along. */
   private describeTypedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
-    const typed = this.app.nutrition.typedForms.list()
+    const typed = this.app.nutrition.unsavedForms.listNames()
     const dates = nutritionWeekDates(startDate).filter(date =>
       typed.includes(getDailyTargetFormKey(athleteId, date)),
     )
