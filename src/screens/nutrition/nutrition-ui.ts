@@ -77,7 +77,7 @@ export interface NutritionUiState {
   selectedVersionId: string | null
 }
 
-export const createInitialNutritionWeekUi = (): NutritionWeekUi => ({
+export const initialNutritionWeekUi = (): NutritionWeekUi => ({
   workspace: null,
   response: null,
   restrictions: null,
@@ -90,7 +90,7 @@ export const createInitialNutritionWeekUi = (): NutritionWeekUi => ({
   importPreview: null,
 })
 
-export const createInitialPersonalWeekUi = (): PersonalNutritionWeekUi => ({
+export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
   athleteId: null,
   startDate: null,
   response: null,
@@ -101,8 +101,8 @@ export const createInitialPersonalWeekUi = (): PersonalNutritionWeekUi => ({
 export const createInitialNutritionUiState = (): NutritionUiState => ({
   section: 'orders',
   isReadingDay: false,
-  week: createInitialNutritionWeekUi(),
-  personalWeek: createInitialPersonalWeekUi(),
+  week: initialNutritionWeekUi(),
+  personalWeek: initialPersonalNutritionWeek(),
   catalogs: new Map(),
   editor: null,
   error: null,

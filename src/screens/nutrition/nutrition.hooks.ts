@@ -32,5 +32,5 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   for (const bind of BINDERS) bind(app, root)
   app.nutrition.sections.centerSelectedDay()
   app.nutrition.restrictions.loadForScreen()
-  app.nutrition.menuRecipes.readForPage()
+  app.nutrition.menuRecipes.loadForScreen()
 }

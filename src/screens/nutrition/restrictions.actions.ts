@@ -89,7 +89,7 @@ export class RestrictionActions {
     const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
     const [known] = await Promise.all([
       this.refresh(week, canteenId),
-      nutrition.menuRecipes.readForMenu(canteenId),
+      nutrition.menuRecipes.loadForMenu(canteenId),
     ])
     if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog

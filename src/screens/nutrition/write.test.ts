@@ -107,7 +107,7 @@ it('replaces the locked draft with the version on the server if the coach starts
   const { app, drafts, save, server } = openUnsavedMenu(createOrder('o1', 3))
   server.refuse('POST /nutrition/orders', 409, 'Conflict')
   await save()
-  app.nutrition.conflicts.startNutritionEditAfresh('o1')
+  app.nutrition.conflicts.replaceDraftWithServerVersion('o1')
   expect(drafts()).toMatchObject({ o1: { hasVersionConflict: false, restrictionNotes: '' } })
 })
 

@@ -62,7 +62,7 @@ export class DayReadActions {
       app.changeData(data =>
         normalizeMobileDataSnapshot({ ...withNutritionDay(data, selectedDayDate, nutrition), savedAt }),
       )
-      app.nutrition.conflicts.forgetArrivedDrafts()
+      app.nutrition.conflicts.removeSavedDrafts()
       const isNewError = app.state.error !== formerError
       // Keeps an error that appeared during the request, because the user has not seen it yet.
       const error = isNewError ? app.state.error : app.nutrition.getStorageError()

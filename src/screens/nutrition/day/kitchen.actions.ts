@@ -60,7 +60,7 @@ export class KitchenActions {
    */
   private async checkNewAllergens(orderId: string, version: number, seen: readonly string[]): Promise<void> {
     const { menuRecipes } = this.app.nutrition
-    await menuRecipes.readForMenu(this.findOrder(orderId, version)?.canteenId ?? '')
+    await menuRecipes.loadForMenu(this.findOrder(orderId, version)?.canteenId ?? '')
     const added = this.listWarnings(orderId, version).filter(warning => !seen.includes(warning))
     if (added.length > 0)
       throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)

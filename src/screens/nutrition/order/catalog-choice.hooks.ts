@@ -1,7 +1,10 @@
 import { onEach } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** These choices change more than their own field: the form around them, which keeps what is typed, is not told. */
+/**
+ * Binds the lists of recipes and canteens, which change several fields of the draft. Stops their events,
+ * because the handler of the form would save the old fields again.
+ */
 export function bindCatalogChoiceHooks(app: MobileApp, root: HTMLElement): void {
   onEach<HTMLSelectElement>(root, 'data-nutrition-catalog-recipe', 'change', (select, event) => {
     event.stopPropagation()
@@ -13,6 +16,6 @@ export function bindCatalogChoiceHooks(app: MobileApp, root: HTMLElement): void 
   })
   onEach(root, 'data-nutrition-recipe-load-for-canteen', 'click', ({ dataset }) => {
     const canteenId = dataset['nutritionRecipeLoadForCanteen']
-    if (canteenId) app.nutrition.drafts.loadCatalogOfMenu(canteenId)
+    if (canteenId) app.nutrition.drafts.loadRecipesForMenu(canteenId)
   })
 }

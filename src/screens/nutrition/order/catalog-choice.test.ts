@@ -14,7 +14,7 @@ import type { NutritionRecipeVersion } from '../../../types/nutrition-recipe'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
 import { renderNutritionCoachItemEditor } from './dish-editor.view'
 
-/** The first dish of a menu that is confirmed as a whole. */
+/** Opens a menu with all confirmations. `choose` selects a recipe for its first dish. */
 function openDish() {
   const { app } = openSignedInApp(COACH)
   const catalog = createRecipeCatalog(
@@ -42,7 +42,7 @@ function openDish() {
     option.value = versionId
     select.add(option)
     bindCatalogChoiceHooks(app, form)
-    // The form keeps what is typed at every event that reaches it.
+    // Like the handler of the real form, saves the draft at every event.
     const remember = (event: Event) =>
       app.nutrition.drafts.rememberNutritionDraft(form, event.target as Element)
     for (const event of ['input', 'change']) form.addEventListener(event, remember)
@@ -52,7 +52,7 @@ function openDish() {
   return { app, choose, dish: () => app.state.nutritionDrafts.a?.meals[0]?.items[0] }
 }
 
-it('a dish is taken from the catalog and given back', () => {
+it('fills in the dish from the selected recipe, and makes it editable again without a selection', () => {
   const { app, choose, dish } = openDish()
   choose('buckwheat-v2')
   expect(dish()).toMatchObject({
@@ -80,7 +80,7 @@ it('a dish is taken from the catalog and given back', () => {
   expect(app.state.message).toBe('Выбран ручной ввод рецептуры.')
 })
 
-it('a refused choice leaves the dish as it was', () => {
+it('keeps the dish if the selected recipe is not available any more', () => {
   const { app, choose, dish } = openDish()
   choose('buckwheat-v2')
   const before = dish()
@@ -89,13 +89,13 @@ it('a refused choice leaves the dish as it was', () => {
   expect(dish()).toEqual(before)
 })
 
-it('another restriction has each dish looked at again, and takes none out of the catalog', () => {
+it('invalidates the confirmation of a dish if a restriction is added, but keeps its recipe', () => {
   const { app, choose, dish } = openDish()
   choose('buckwheat-v2')
   const form = drawMenuForm(app.state.nutritionDrafts.a as NutritionCoachDraft)
   const box = form.querySelector('[data-nutrition-kitchen-restriction]') as HTMLInputElement
   const confirmation = form.querySelector('[data-nutrition-item-field=recipeConfirmed]') as HTMLInputElement
-  // As the editor draws that of a dish from the catalog.
+  // The form disables this checkbox for a confirmed dish from the catalog.
   confirmation.disabled = true
   box.checked = true
   app.nutrition.drafts.rememberNutritionDraft(form, box)
@@ -103,7 +103,7 @@ it('another restriction has each dish looked at again, and takes none out of the
   expect(confirmation).toMatchObject({ checked: false, disabled: false })
 })
 
-it('only what today’s rules allow is offered, by name, the newest first', () => {
+it('lists only recipes that are verified and safe, by name and then from the newest version', () => {
   const create = (id: string, version: number, change: Partial<NutritionRecipeVersion> = {}) =>
     createRecipeVersion({ id, version, ...change })
   const catalog = createRecipeCatalog(
@@ -120,16 +120,16 @@ it('only what today’s rules allow is offered, by name, the newest first', () =
   ])
 })
 
-it('an allergen below another one stays a word of its own in the field of the dish', () => {
+it('separates allergens that were stored on several lines with commas', () => {
   const dish = { ...createEmptyNutritionCoachItem('soup'), allergens: 'яйца\nрыба' }
   const markup = renderNutritionCoachItemEditor(dish, 'lunch', true, 'kitchen', { catalogs: new Map() })
   const field = toFragment(markup).querySelector('[data-nutrition-item-field=allergens]')
   expect(field?.getAttribute('value')).toBe('яйца, рыба')
 })
 
-it('a coach is told why a menu has no recipes to choose from', async () => {
+it('shows an error if the recipes of a menu can’t be loaded', async () => {
   const { app } = openSignedInApp(COACH)
   app.update({ isOnline: false })
-  await app.nutrition.drafts.loadCatalogOfMenu('kitchen')
+  await app.nutrition.drafts.loadRecipesForMenu('kitchen')
   expect(app.state.error).toBe('Сохранённого каталога этой столовой нет. Подключитесь к серверу.')
 })

@@ -21,7 +21,10 @@ import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import type { NutritionUiState } from '../nutrition-ui'
 
-/** One dish of a coach's menu. Its recipe opens by itself for as long as something in there is left to write. */
+/**
+ * Renders the fields of a dish. The section with the recipe and allergens is open while a required field in
+ * it is empty.
+ */
 export function renderNutritionCoachItemEditor(
   item: NutritionCoachDraftItem,
   mealId: string,
@@ -31,7 +34,7 @@ export function renderNutritionCoachItemEditor(
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
   const isFromCatalog = Boolean(item.catalogRecipeVersionId)
-  // A recipe of the catalog has filled all of it in.
+  // The recipe of the catalog has already filled in all fields.
   const isIncomplete = !isFromCatalog && isNutritionDishIncomplete(item)
   const readonly = isFromCatalog && html`readonly`
   const catalog = nutritionUi.catalogs.get(canteenId)?.catalog
@@ -64,7 +67,7 @@ export function renderNutritionCoachItemEditor(
   </div>`
 }
 
-/** What the coach should look at by hand, one line a reason. */
+/** Renders one line for each warning about the dish, for example if it may contradict a restriction. */
 export function renderNutritionDishWarnings(
   item: NutritionCoachDraftItem,
   kitchenRestrictionCodes: readonly string[],
@@ -95,8 +98,8 @@ function renderCatalogChoice(
 }
 
 /**
- * A dish taken from the catalog is confirmed by that. In a new version of an order nothing is confirmed any more, and
- * the coach has to be able to tick it.
+ * Renders a confirmation. A dish from the catalog is confirmed automatically, so its checkbox is disabled. In
+ * a new version of an order all confirmations are removed, and the coach has to check them again.
  */
 function renderNutritionItemCheckbox(
   field: 'allergensConfirmed' | 'recipeConfirmed',
@@ -107,7 +110,7 @@ function renderNutritionItemCheckbox(
   return html`<label class="check"><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${isLocked && 'disabled'}> ${label}</label>`
 }
 
-/** The closed section still says what an allergic athlete depends on. */
+/** Describes the recipe and the allergens, which stay visible while the section is collapsed. */
 export function describeNutritionDishRecipe(
   item: NutritionCoachDraftItem,
   catalog: NutritionRecipeCatalog | undefined,

@@ -12,33 +12,40 @@ import type { NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** A menu that somebody else has changed meanwhile: nothing typed is lost, and the coach decides. */
+/**
+ * Handles drafts whose order was changed by someone else. Such a draft is locked until the coach has decided
+ * which version to keep.
+ */
 export class DraftConflictActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** `isReleased`: the fresh day holds nothing newer, so the draft may be edited again. */
+  /**
+   * Locks a draft after a failed or uncertain save, and stores it. With `canUnlock`, leaves it unlocked if
+   * the refreshed day has no newer version. `persisted` is false if the storage is full.
+   */
   attachNutritionDraftConflict(
     submittedDraft: NutritionCoachDraft,
     hasFreshNutritionData: boolean,
-    mayRelease = false,
-  ): { draft: NutritionCoachDraft; persisted: boolean; isReleased: boolean } {
+    canUnlock = false,
+  ): { draft: NutritionCoachDraft; persisted: boolean; isUnlocked: boolean } {
     const { data, nutritionDrafts } = this.app.state
     const freshDay = hasFreshNutritionData ? data.nutrition : null
     const conflict = lockNutritionDraft(nutritionDrafts, submittedDraft, freshDay)
-    const isReleased = mayRelease && conflict.isUpToDate
-    const draft = isReleased ? { ...conflict.draft, hasVersionConflict: false } : conflict.draft
+    const isUnlocked = canUnlock && conflict.isUpToDate
+    const draft = isUnlocked ? { ...conflict.draft, hasVersionConflict: false } : conflict.draft
     this.app.setQuietly({ nutritionDrafts: replaceNutritionDraft(conflict.drafts, draft.key, draft) })
     const persisted = this.app.nutrition.draftStore.persistNutritionDrafts(true, draft.key)
-    return { draft, persisted, isReleased }
+    return { draft, persisted, isUnlocked }
   }
 
-  /** After each read of a day. */
-  forgetArrivedDrafts(): void {
+  /** Removes locked drafts that were saved after all. Called whenever a day was loaded. */
+  removeSavedDrafts(): void {
     const { data, nutritionDrafts: held } = this.app.state
     const nutritionDrafts = removeSavedNutritionDrafts(held, data.nutrition)
     if (nutritionDrafts !== held) this.app.setQuietly({ nutritionDrafts })
   }
 
+  /** Loads the day again to find out whether a locked draft is outdated, and shows the result. */
   async refreshNutritionDraftConflict(draftKey: string): Promise<void> {
     const { app } = this
     const draft = findNutritionDraft(app.state.nutritionDrafts, draftKey)
@@ -62,20 +69,23 @@ export class DraftConflictActions {
     app.updateInBackground(describeFreshVersion(attached))
   }
 
-  /** Gives up what the coach has typed for the version that the server has now. */
-  startNutritionEditAfresh(orderId: string): void {
+  /** Replaces a locked draft with the newer version on the server. */
+  replaceDraftWithServerVersion(orderId: string): void {
     const conflict = this.findConfirmedConflict(orderId)
     if (!conflict) return
     const message = 'Открыта свежая версия. Проверьте все изменения и заново подтвердите рацион.'
-    this.settle(createNutritionCoachDraftFromOrder(conflict.order), message)
+    this.replaceDraft(createNutritionCoachDraftFromOrder(conflict.order), message)
   }
 
-  /** Makes what the coach has typed the version after the server's; nothing in it counts as confirmed. */
-  continueNutritionEdit(orderId: string): void {
+  /**
+   * Unlocks the draft, so that it can be saved as the version after the one on the server. All confirmations
+   * are removed.
+   */
+  rebaseDraft(orderId: string): void {
     const conflict = this.findConfirmedConflict(orderId)
     if (!conflict) return
     const message = 'Ваши правки станут новой версией. Подтвердите рацион заново.'
-    this.settle(rebaseNutritionDraft(conflict.draft, conflict.order), message)
+    this.replaceDraft(rebaseNutritionDraft(conflict.draft, conflict.order), message)
   }
 
   private findConfirmedConflict(
@@ -94,7 +104,7 @@ export class DraftConflictActions {
     return null
   }
 
-  private settle(draft: NutritionCoachDraft, message: string): void {
+  private replaceDraft(draft: NutritionCoachDraft, message: string): void {
     const { app } = this
     const nutritionDrafts = replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft)
     app.update({ error: null, message, nutritionDrafts })
@@ -107,7 +117,7 @@ function describeFreshVersion(attached: ReturnType<DraftConflictActions['attachN
   message: string | null
 } {
   if (!attached.persisted) return { error: NUTRITION_DRAFT_STORAGE_ERROR, message: null }
-  if (attached.isReleased) {
+  if (attached.isUnlocked) {
     return {
       error: null,
       message: 'На сервере нет более новой версии. Черновик снова можно править.',

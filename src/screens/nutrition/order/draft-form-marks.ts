@@ -6,8 +6,11 @@ import type { MobileApp } from '../../app/mobile-app'
 import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
 import { describeNutritionRestrictions } from './order-editor.view'
 
-/** Puts right in place what a keystroke in a menu has changed around it. */
-export function showNutritionDraftChange(
+/**
+ * Updates everything that depends on the changed field without a render: the send button, the list of
+ * restrictions, and the warnings of the dishes.
+ */
+export function updateDraftForm(
   { nutrition, root }: MobileApp,
   form: HTMLElement,
   draft: NutritionCoachDraft,
@@ -16,7 +19,7 @@ export function showNutritionDraftChange(
   for (const button of root.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
     if (button.dataset['nutritionSend'] !== draft.sourceOrderId) continue
     button.disabled = true
-    // The end of an operation would open it again.
+    // Otherwise the end of a running operation would enable the button again.
     button.removeAttribute('data-locked-while-busy')
   }
   const note = form.querySelector<HTMLElement>('[data-nutrition-dirty-note]')
@@ -33,11 +36,11 @@ export function showNutritionDraftChange(
   const items = draft.meals.flatMap(meal => meal.items)
   for (const element of dishes) {
     const item = items.find(({ id }) => id === element?.dataset['nutritionItemId'])
-    if (element && item) showDish(element, item, draft.kitchenRestrictionCodes, catalog)
+    if (element && item) updateDishWarnings(element, item, draft.kitchenRestrictionCodes, catalog)
   }
 }
 
-function showDish(
+function updateDishWarnings(
   element: HTMLElement,
   item: NutritionCoachDraftItem,
   codes: readonly string[],

@@ -9,27 +9,30 @@ import { isCoachRole } from '../../../lib/selection'
 import { saveNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** A burst of keystrokes is stored once. */
+/** Drafts are saved when the user has not typed for this time. */
 const SAVE_DELAY_MS = 250
 
-/** They say what became of the write as well, and stay until all is safe. */
+/**
+ * These messages also tell the outcome of a request. They stay until all drafts are stored, instead of being
+ * replaced by the general storage error.
+ */
 const WRITE_ERRORS: readonly (string | null)[] = [
   NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
 ]
 const STORAGE_ERRORS = [...WRITE_ERRORS, NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_DRAFT_FAULT_ERROR]
 
-/** Keeps on the phone what a coach has typed of a menu. */
+/** Saves the coach's unsaved menus (drafts) to local storage. */
 export class DraftStoreActions {
-  /** Why the phone holds an older copy of some menu; null when it does not. */
+  /** The error message if a draft in local storage is missing or outdated, otherwise null. */
   private storageError: string | null = null
   #timer: number | null = null
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Stores the drafts now or in a moment. False when they are not safe on the phone; with a key, when that one draft
-   * is not: a menu must not wait for the mistake in another.
+   * Saves all drafts after a short delay, or immediately. An immediate save returns false if a draft could
+   * not be stored. With `key`, input errors in other drafts don't count.
    */
   persistNutritionDrafts(immediate = false, key?: string): boolean {
     this.cancelNutritionDraftPersistence()
@@ -39,7 +42,7 @@ export class DraftStoreActions {
     return true
   }
 
-  /** What is left to say after something else has gone well. */
+  /** Returns the storage error to show next to a success message. */
   getStorageError(): string | null {
     const { error } = this.app.state
     return this.storageError && WRITE_ERRORS.includes(error) ? error : this.storageError
@@ -54,7 +57,7 @@ export class DraftStoreActions {
     this.#timer = null
   }
 
-  /** Nothing here may draw the page under somebody who types. */
+  /** Renders only in the background, because the user may be typing. */
   private commit(key?: string): boolean {
     this.#timer = null
     const { error, nutritionDrafts, session } = this.app.state
@@ -68,7 +71,7 @@ export class DraftStoreActions {
     this.storageError = ok ? null : isFaulty ? NUTRITION_DRAFT_FAULT_ERROR : NUTRITION_DRAFT_STORAGE_ERROR
     if (evictedKeys.length > 0) {
       const kept = Object.entries(nutritionDrafts).filter(([draftKey]) => !evictedKeys.includes(draftKey))
-      // Past `setQuietly`, which would store them once more.
+      // Doesn't use `setQuietly`, because that would save the drafts again.
       this.app.state.nutritionDrafts = Object.fromEntries(kept)
     }
     if (!ok) {

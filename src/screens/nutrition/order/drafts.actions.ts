@@ -17,18 +17,18 @@ import { captureNutritionCoachDraft } from '../../../lib/nutrition/order/draft-f
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
-import { redrawNutritionMeal } from './meal-redraw'
+import { renderMealInPlace } from './meal-redraw'
 
-const NEW_MEAL_FIELDS =
+const NEW_MEAL_SELECTOR =
   '[data-nutrition-new-meal-kind], [data-nutrition-new-meal-label], [data-nutrition-new-meal-time]'
 
-/** What a coach does to a menu before it is saved: the page holds the form, the state its last reading. */
+/** Edits the draft of a menu. Each action first reads the current input from the form. */
 export class DraftActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * At every keystroke: keeps what the form says, without a render. A choice from the catalog is left to
-   * `applyNutritionCatalogSelection`, which first looks whether there is such a recipe.
+   * Saves the input of the form to its draft without rendering. Called at every keystroke. Changes of the
+   * recipe list are left to `applyNutritionCatalogSelection`, which first checks the selected recipe.
    */
   rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
     const captured = captureNutritionCoachDraft(form)
@@ -39,6 +39,7 @@ export class DraftActions {
     return draft
   }
 
+  /** Replaces the draft and renders. */
   replaceNutritionDraft(draft: NutritionCoachDraft): void {
     if (isNutritionWeekDraftKey(draft.key)) {
       this.app.nutrition.week.rememberNutritionWeekDraft(draft)
@@ -52,7 +53,7 @@ export class DraftActions {
     this.editMeal(form, mealId, addItem(this.rememberNutritionDraft(form), mealId))
   }
 
-  /** An example dish that the coach still has to check with the canteen. */
+  /** Adds an example dish, whose recipe and allergens the coach still has to check with the canteen. */
   addNutritionExampleDish(form: HTMLElement, mealId: string, exampleId: string): void {
     const draft = this.rememberNutritionDraft(form)
     const edited = this.app.state.isBusy ? null : addExample(draft, mealId, exampleId)
@@ -64,10 +65,10 @@ export class DraftActions {
   }
 
   addNutritionDraftMeal(form: HTMLElement): void {
-    const fields = [...form.querySelectorAll<HTMLInputElement>(NEW_MEAL_FIELDS)]
+    const fields = [...form.querySelectorAll<HTMLInputElement>(NEW_MEAL_SELECTOR)]
     const [kind = '', label = '', serviceTime = ''] = fields.map(({ value }) => value)
     const edited = addMeal(this.rememberNutritionDraft(form), { kind, label, serviceTime })
-    // The next new meal begins afresh.
+    // Resets the fields for the next new meal: the render doesn't restore fields without `data-keep`.
     if (typeof edited !== 'string') for (const field of fields) field.removeAttribute('data-keep')
     this.edit(edited)
   }
@@ -81,7 +82,10 @@ export class DraftActions {
     this.edit(edited)
   }
 
-  /** Another kitchen cooks from other recipes. */
+  /**
+   * Changes the canteen of a new menu. Removes the selected recipes and all confirmations, because each
+   * canteen has its own recipes.
+   */
   changeNutritionDraftCanteen(select: HTMLElement): void {
     const form = select.closest<HTMLElement>('[data-nutrition-draft-form]')
     const draft = form && captureNutritionCoachDraft(form)
@@ -94,15 +98,21 @@ export class DraftActions {
     this.app.nutrition.recipes.refreshNutritionRecipeCatalog(draft.canteenId, true)
   }
 
-  /** Why there is nothing to choose from is said here: the recipe view, which says it too, is not on the page. */
-  async loadCatalogOfMenu(canteenId: string): Promise<void> {
+  /**
+   * Loads the recipes of the menu's canteen. Shows the error in the status line, because the recipe section,
+   * which normally shows it, is not visible.
+   */
+  async loadRecipesForMenu(canteenId: string): Promise<void> {
     const { nutrition } = this.app
     const isLoaded = await nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
     const isMissing = isLoaded === false && !nutrition.nutritionUi.catalogs.has(canteenId)
     if (isMissing) this.app.updateInBackground({ error: nutrition.nutritionUi.error, message: null })
   }
 
-  /** Takes a dish from the canteen's catalog, or gives it back to the coach. */
+  /**
+   * Fills in the dish from the selected recipe of the catalog. Without a selection, makes its fields editable
+   * again.
+   */
   applyNutritionCatalogSelection(select: HTMLSelectElement): void {
     const { app } = this
     const form = select.closest<HTMLElement>('[data-nutrition-draft-form]')
@@ -128,14 +138,17 @@ export class DraftActions {
     app.update({ error: null, message, nutritionDrafts: this.withDraft(draft) })
   }
 
-  /** The day's page shows the dishes of one meal nowhere else; the week counts them. */
+  /**
+   * Replaces the draft. On the screen for a single day, renders only the changed meal. The week planner shows
+   * the number of dishes elsewhere too, so it is rendered as a whole.
+   */
   private editMeal(form: HTMLElement, mealId: string, edited: NutritionCoachDraft | string): void {
     if (typeof edited === 'string' || isNutritionWeekDraftKey(edited.key)) {
       this.edit(edited)
       return
     }
     this.app.setQuietly({ error: null, message: null, nutritionDrafts: this.withDraft(edited) })
-    if (redrawNutritionMeal(this.app, form, edited, mealId)) this.app.statusLines.show()
+    if (renderMealInPlace(this.app, form, edited, mealId)) this.app.statusLines.show()
     else this.app.render()
   }
 

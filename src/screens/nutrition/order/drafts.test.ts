@@ -11,6 +11,7 @@ import {
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order/order-draft'
 import { loadNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
 import { SESSION_KEY } from '../../../storage/signed-in-user'
+import type { MobileApp } from '../../app/mobile-app'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -20,7 +21,7 @@ afterEach(() => {
 })
 
 const createDraft = (key: string) => createDefaultNutritionCoachDraft(key, 'anna', 'kitchen', '2026-03-11')
-const stored = () => loadNutritionCoachDrafts(COACH.id)
+const loadStored = () => loadNutritionCoachDrafts(COACH.id)
 
 function openMenu(user = COACH) {
   const { app } = openSignedInApp(user)
@@ -28,7 +29,7 @@ function openMenu(user = COACH) {
   return { app, form, drafts: app.nutrition.drafts, store: app.nutrition.draftStore }
 }
 
-function type(form: HTMLElement, selector: string, value: string): HTMLInputElement {
+function fill(form: HTMLElement, selector: string, value: string): HTMLInputElement {
   const field = form.querySelector<HTMLInputElement>(selector)
   if (!field) throw new Error(`no ${selector}`)
   field.value = value
@@ -37,40 +38,43 @@ function type(form: HTMLElement, selector: string, value: string): HTMLInputElem
 const NAME = '[data-nutrition-item-field="name"]'
 const GRAMS = '[data-nutrition-item-field="portionGrams"]'
 
-it('a burst of typing is stored once, a moment later, and at once when the page is hidden', () => {
+it('stores the draft after a pause in typing, without a render', () => {
   const { app, drafts, form } = openMenu()
   const render = vi.spyOn(app, 'render')
-  drafts.rememberNutritionDraft(form, type(form, NAME, 'Ри'))
+  drafts.rememberNutritionDraft(form, fill(form, NAME, 'Ри'))
   vi.advanceTimersByTime(200)
-  drafts.rememberNutritionDraft(form, type(form, NAME, 'Рис'))
+  drafts.rememberNutritionDraft(form, fill(form, NAME, 'Рис'))
   vi.advanceTimersByTime(200)
-  expect(stored()).toEqual({})
+  expect(loadStored()).toEqual({})
   vi.advanceTimersByTime(50)
-  expect(stored().a?.meals[0]?.items[0]?.name).toBe('Рис')
+  expect(loadStored().a?.meals[0]?.items[0]?.name).toBe('Рис')
   expect(render).not.toHaveBeenCalled()
+})
 
-  drafts.rememberNutritionDraft(form, type(form, NAME, 'Рис с маслом'))
-  app.nutrition.draftStore.persistNutritionDrafts(true)
-  expect(stored().a?.meals[0]?.items[0]?.name).toBe('Рис с маслом')
+it('stores the draft immediately if asked to, and cancels the delayed save', () => {
+  const { drafts, form, store } = openMenu()
+  drafts.rememberNutritionDraft(form, fill(form, NAME, 'Рис с маслом'))
+  store.persistNutritionDrafts(true)
+  expect(loadStored().a?.meals[0]?.items[0]?.name).toBe('Рис с маслом')
   expect(vi.getTimerCount()).toBe(0)
 })
 
-it('a menu with a mistake holds up no other, and the message stays until it is put right', () => {
+it('stores other drafts if one has an invalid value, and shows the error until it is corrected', () => {
   const { app, drafts, form, store } = openMenu()
   app.update({ nutritionDrafts: { b: createDraft('b') } })
-  drafts.rememberNutritionDraft(form, type(form, GRAMS, '0'))
+  drafts.rememberNutritionDraft(form, fill(form, GRAMS, '0'))
   expect([undefined, 'a', 'b'].map(key => store.persistNutritionDrafts(true, key))).toEqual([
     false,
     false,
     true,
   ])
   expect(app.state.error).toBe(NUTRITION_DRAFT_FAULT_ERROR)
-  drafts.rememberNutritionDraft(form, type(form, GRAMS, '150'))
+  drafts.rememberNutritionDraft(form, fill(form, GRAMS, '150'))
   expect(store.persistNutritionDrafts(true)).toBe(true)
   expect(app.state.error).toBeNull()
 })
 
-it('a refused storage stops every save and leaves the more exact message', () => {
+it('returns false if the storage is full, and keeps an error message that also tells the outcome of a write', () => {
   const { app, store } = openMenu()
   app.update({ error: NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR, nutritionDrafts: { a: createDraft('a') } })
   const storage = new WebStorage()
@@ -81,7 +85,7 @@ it('a refused storage stops every save and leaves the more exact message', () =>
   expect(app.state.error).toBe(NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR)
 })
 
-it('a menu too many leaves the memory as well', () => {
+it('deletes the oldest of 41 drafts from memory too', () => {
   const { app, store } = openMenu()
   const keys = Array.from({ length: 41 }, (_, index) => `draft-${index}`)
   app.update({ nutritionDrafts: Object.fromEntries(keys.map(key => [key, createDraft(key)])) })
@@ -90,31 +94,41 @@ it('a menu too many leaves the memory as well', () => {
   expect(Object.keys(app.state.nutritionDrafts)).toEqual(keys.slice(1))
 })
 
-it('only a coach has menus to keep', () => {
+it('stores no drafts for an athlete', () => {
   const { app, store } = openMenu(ATHLETE)
   app.update({ nutritionDrafts: { a: createDraft('a') } })
   expect(store.persistNutritionDrafts(true)).toBe(true)
   expect(loadNutritionCoachDrafts(ATHLETE.id)).toEqual({})
 })
 
-it('meals and dishes are added and taken away within their limits', () => {
+const LUNCH = 'meal-lunch-20260311'
+const countDishes = ({ state }: MobileApp) => state.nutritionDrafts.a?.meals.map(({ items }) => items.length)
+
+it('adds a dish to a meal, but does not remove its only dish', () => {
   const { app, drafts, form } = openMenu()
-  const dishes = () => app.state.nutritionDrafts.a?.meals.map(({ items }) => items.length)
-  const lunch = 'meal-lunch-20260311'
-  drafts.addNutritionDraftItem(form, lunch)
-  expect(dishes()).toEqual([1, 2, 1])
-  drafts.removeNutritionDraftItem(form, lunch, 'item-2-20260311')
+  drafts.addNutritionDraftItem(form, LUNCH)
+  expect(countDishes(app)).toEqual([1, 2, 1])
+  drafts.removeNutritionDraftItem(form, LUNCH, 'item-2-20260311')
   expect(app.state.error).toBe('В приёме пищи должно остаться хотя бы одно блюдо.')
+})
+
+it('adds a meal, and refuses one with an invalid time', () => {
+  const { app, drafts, form } = openMenu()
+  app.update({ error: 'old error' })
   drafts.addNutritionDraftMeal(form)
   expect(app.state).toMatchObject({
     error: null,
     nutritionDrafts: { a: { meals: [{}, {}, {}, { kind: 'custom', label: 'После тренировки' }] } },
   })
-  type(form, '[data-nutrition-new-meal-time]', '7:30')
+  fill(form, '[data-nutrition-new-meal-time]', '7:30')
   drafts.addNutritionDraftMeal(form)
   expect(app.state.error).toBe('Для нового приёма пищи выберите тип, название и корректное время.')
-  drafts.removeNutritionDraftMeal(form, lunch)
-  expect(dishes()).toEqual([1, 1])
+})
+
+it('removes a meal, but not the last one', () => {
+  const { app, drafts, form } = openMenu()
+  drafts.removeNutritionDraftMeal(form, LUNCH)
+  expect(countDishes(app)).toEqual([1, 1])
 
   form.querySelectorAll('[data-nutrition-draft-meal]').forEach((meal, index) => {
     if (index > 0) meal.remove()
@@ -123,10 +137,10 @@ it('meals and dishes are added and taken away within their limits', () => {
   expect(app.state.error).toBe('В рационе должен остаться хотя бы один приём пищи.')
 })
 
-it('another kitchen begins with nothing confirmed', () => {
+it('removes all confirmations if the canteen is changed', () => {
   const { app, drafts, form } = openMenu()
-  const select = type(form, '[data-nutrition-canteen-select]', 'another')
-  type(form, '[data-nutrition-confirmation="recipes"]', 'on').checked = true
+  const select = fill(form, '[data-nutrition-canteen-select]', 'another')
+  fill(form, '[data-nutrition-confirmation="recipes"]', 'on').checked = true
   drafts.changeNutritionDraftCanteen(select)
   expect(app.state.nutritionDrafts.a).toMatchObject({ canteenId: 'another', recipesConfirmed: false })
   expect(app.state.message).toBe('Столовая изменена. Рецептуры и подтверждения нужно выбрать заново.')

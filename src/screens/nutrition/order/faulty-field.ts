@@ -6,22 +6,22 @@ import type {
 import { leadIntoMiddle } from '../../common/scroll-to'
 
 /** "Обед, «Уха». Блюдо конфликтует с …" */
-export function describeNutritionDraftFault({ place, text }: NutritionDraftError): string {
+export function describeNutritionDraftError({ place, text }: NutritionDraftError): string {
   return place?.name ? `${place.name}. ${text}` : text
 }
 
 /**
- * After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. A dish
- * of the catalog is put right by choosing another.
+ * Scrolls to the field with the validation error and shows the browser's message. For a dish from the
+ * catalog, this is the list of recipes, because its other fields are read-only.
  */
-export function leadToFaultyField(
+export function scrollToInvalidField(
   root: HTMLElement,
   draftKey: string,
   place: NutritionFieldLocation | null | undefined,
 ): void {
   const forms = [...root.querySelectorAll<HTMLFormElement>('form[data-nutrition-draft-form]')]
   const form = forms.find(({ dataset }) => dataset['nutritionDraftForm'] === draftKey)
-  const named = place && form?.querySelector<HTMLInputElement>(selectField(place))
+  const named = place && form?.querySelector<HTMLInputElement>(getFieldSelector(place))
   const dish = named?.readOnly && named.closest('[data-nutrition-draft-item]')
   const field = dish ? dish.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]') : named
   if (!form || !field) return
@@ -30,7 +30,7 @@ export function leadToFaultyField(
   field.reportValidity()
 }
 
-function selectField({ field, itemId, mealId }: NutritionFieldLocation): string {
+function getFieldSelector({ field, itemId, mealId }: NutritionFieldLocation): string {
   if (itemId) return `[data-nutrition-item-id="${CSS.escape(itemId)}"] [data-nutrition-item-field="${field}"]`
   if (mealId) return `[data-nutrition-meal-id="${CSS.escape(mealId)}"] [data-nutrition-meal-field="${field}"]`
   return `[data-nutrition-${field}]`

@@ -27,7 +27,7 @@ export function renderNutritionCoachMealEditor(
   return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${meal.id}" data-nutrition-meal-kind="${meal.kind}">${content}</section>`
 }
 
-/** Drawn alone when its dishes change. */
+/** Renders the content of a meal. It is rendered separately when a dish is added or removed. */
 export function renderNutritionCoachMealFields(
   { id, items, kind, label, note, serviceTime }: NutritionCoachDraftMeal,
   canRemoveMeal: boolean,

@@ -4,15 +4,15 @@ import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { rememberParts, restoreParts } from '../../common/element-state'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
-import { showNutritionDraftChange } from './draft-form-marks'
+import { updateDraftForm } from './draft-form-marks'
 import { renderNutritionCoachMealFields } from './meal-editor.view'
 import { bindOrderHooks } from './orders.hooks'
 
 /**
- * Draws one meal of a menu anew and leaves the rest of the page as it is: a slow phone needs more than a second for
- * the whole of a large menu. False when the meal is not on the page.
+ * Renders one meal of the form, because a slow phone needs more than a second to render a large menu. Returns
+ * false if the meal is not on the screen.
  */
-export function redrawNutritionMeal(
+export function renderMealInPlace(
   app: MobileApp,
   form: HTMLElement,
   draft: NutritionCoachDraft,
@@ -31,6 +31,6 @@ export function redrawNutritionMeal(
   bindCatalogChoiceHooks(app, shown)
   restoreParts(shown, kept)
   updateConfirmationCheckboxes(form, draft)
-  showNutritionDraftChange(app, form, draft, form)
+  updateDraftForm(app, form, draft, form)
   return true
 }

@@ -26,14 +26,14 @@ import type { AppState } from '../../common/state'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachMealEditor } from './meal-editor.view'
 
-/** The canteens to choose from; with orders, those that the menu stands beside. */
+/** The canteens to select from, and the existing orders of the day. */
 type EditorDay = Pick<NutritionCoachDay, 'facilities'> & { orders?: readonly { order: NutritionOrder }[] }
 type EditorUi = Pick<NutritionUiState, 'catalogs' | 'week'>
 type EditorState = Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionDrafts'>
 
 /**
- * A coach's menu under edit. `captureNutritionCoachDraft` reads it back at every keystroke, so whatever the draft
- * holds stands in the form. A copy that was drawn while an operation ran stays locked: the next page has another.
+ * Renders the form for a menu. The form contains everything that the draft contains, because
+ * `captureNutritionCoachDraft` creates the draft from the form at every keystroke.
  */
 export function renderNutritionCoachEditor(
   state: EditorState,
@@ -47,10 +47,10 @@ export function renderNutritionCoachEditor(
   const unsupported = codes.filter(code => !isNutritionKitchenRestrictionCode(code))
   const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && nutritionUi.week.saving)
   const lock = lockWhileBusy(false, isLocked)
-  const isHeld = Object.hasOwn(state.nutritionDrafts, key)
+  const hasUnsavedChanges = Object.hasOwn(state.nutritionDrafts, key)
   const { restrictions, workspace } = nutritionUi.week
   const known = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
-  return html`<form class="card" ${renderIdentity(draft)}>
+  return html`<form class="card" ${renderDraftAttributes(draft)}>
     <header class="card-head">
       <p class="kicker ${sourceOrderId && 'for-readers'}">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
       <h3>Задание столовой</h3>
@@ -58,26 +58,26 @@ export function renderNutritionCoachEditor(
     </header>
     <p class="muted is-last">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     ${warning}
-    ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
+    ${sourceOrderId && !draft.hasVersionConflict && renderNewVersionHint(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, nutrition, state.isBusy)}
     <fieldset class="stack" ${lock}>
-      ${renderRestrictions(draft, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
+      ${renderRestrictions(draft, unsupported, draft.inheritedRestrictionCodes && renderRestrictionsHint(known, state.isOnline))}
       ${renderPrivateNotes(draft)}
       ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, nutritionUi, codes))}
       ${renderNewMeal(key)}
       ${renderConfirmations(draft)}
     </fieldset>
-    <p class="note is-warning is-last" data-nutrition-dirty-note ${!isHeld && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
-    <footer class="save-bar is-last ${!isHeld && 'is-unchanged'}" ${isOfWeek && 'hidden'}>
+    <p class="note is-warning is-last" data-nutrition-dirty-note ${!hasUnsavedChanges && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
+    <footer class="save-bar is-last ${!hasUnsavedChanges && 'is-unchanged'}" ${isOfWeek && 'hidden'}>
       <button class="primary-action" ${lockWhileBusy(false, isLocked || draft.hasVersionConflict, state.isOnline)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
-      ${canCancel(draft, isHeld, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
+      ${hasMenuToReturnTo(draft, hasUnsavedChanges, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
     </footer>
   </form>`
 }
 
-/** What `captureNutritionCoachDraft` reads of the form itself. */
-function renderIdentity(draft: NutritionCoachDraft): Markup {
+/** Renders the parts of the draft that have no field as data attributes. */
+function renderDraftAttributes(draft: NutritionCoachDraft): Markup {
   return html`data-nutrition-draft-form="${draft.key}" data-nutrition-athlete-id="${draft.athleteId}"
     data-nutrition-canteen-id="${draft.canteenId}" data-nutrition-service-date="${draft.serviceDate}"
     data-nutrition-source-order-id="${draft.sourceOrderId}" data-nutrition-expected-version="${getShownVersion(draft)}"
@@ -91,8 +91,11 @@ function renderIdentity(draft: NutritionCoachDraft): Markup {
 const getShownVersion = ({ baseVersion, sourceOrderId }: NutritionCoachDraft): number =>
   sourceOrderId ? baseVersion : 0
 
-/** What the kitchen cooks from meanwhile: a version that it has not accepted is taken back by the next one. */
-function renderNextVersion(
+/**
+ * Tells the coach what the canteen sees until the new version is accepted. Without an active version, it sees
+ * no menu until the new version is sent.
+ */
+function renderNewVersionHint(
   { baseVersion, sourceOrderId }: NutritionCoachDraft,
   { orders = [] }: EditorDay,
 ): Markup {
@@ -104,7 +107,10 @@ function renderNextVersion(
   return html`<p class="muted is-last">Будет создан черновик версии ${baseVersion + 1}. ${meanwhile}</p>`
 }
 
-/** A kitchen that is not in the list stays chosen: the menu must not move to the first one in silence. */
+/**
+ * Renders the list of canteens. If the current canteen is not in the list, it stays selected. Otherwise the
+ * browser would select the first one unnoticed.
+ */
 function renderCanteenChoice(
   { canteenId }: NutritionCoachDraft,
   { facilities }: EditorDay,
@@ -117,11 +123,11 @@ function renderCanteenChoice(
   </select></label>`
 }
 
-/** Its buttons are the way out of a locked menu. */
+/** Renders the message of a locked draft, with the buttons that resolve the conflict. */
 function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, isBusy: boolean): Markup {
   const { baseVersion, conflictServerVersion, key, sourceOrderId } = draft
   const currentVersion = orders.find(({ order }) => order.id === sourceOrderId)?.order.currentVersion ?? 0
-  // After the comparison somebody may have saved yet another version, which has to be compared first.
+  // The coach must have seen the latest version before the buttons are offered.
   const isConfirmed =
     sourceOrderId &&
     conflictServerVersion &&
@@ -145,8 +151,11 @@ function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, 
   </div>`
 }
 
-/** Why the boxes may hold less than the athlete's other menus; nothing when they hold it all. */
-function renderKnown(known: KnownRestrictions | null, isOnline: boolean): Markup | null {
+/**
+ * Renders a hint if the restrictions of the athlete's other menus are not loaded, or if there are no other
+ * menus.
+ */
+function renderRestrictionsHint(known: KnownRestrictions | null, isOnline: boolean): Markup | null {
   const state = known?.state ?? (isOnline ? 'reading' : 'unread')
   if (state === 'reading') return html`<p class="muted">Читаю ограничения из других меню спортсмена…</p>`
   if (state === 'read') return null
@@ -162,7 +171,10 @@ export function describeNutritionRestrictions(codes: readonly string[]): string 
   return codes.map(getNutritionKitchenRestrictionLabel).join('; ')
 }
 
-/** A code of a newer application stays in the form unseen, so that no reading of it drops a restriction. */
+/**
+ * Renders the restrictions. Unknown codes of a newer app version are hidden checkboxes, so that they are not
+ * lost when the draft is created from the form.
+ */
 function renderRestrictions(
   { key, kitchenRestrictionCodes: codes, sourceOrderId }: NutritionCoachDraft,
   unsupported: readonly string[],
@@ -197,7 +209,10 @@ function renderPrivateNotes({ key, restrictionNotes }: NutritionCoachDraft): Mar
 
 const NEW_MEAL_KIND = 'afternoon_snack'
 
-/** No part of the menu until its button is pressed: these fields keep themselves. */
+/**
+ * Renders the fields for a new meal. They belong to the draft only after the button was pressed, so they keep
+ * their input through `data-keep`.
+ */
 function renderNewMeal(key: string): Markup {
   return html`<details class="meal" data-keep="new meal of ${key}">
     <summary>Новый приём пищи</summary>
@@ -236,8 +251,11 @@ function renderNutritionDraftCheckbox(
   return html`<label class="check"><input type="checkbox" data-nutrition-confirmation="${field}" ${isConfirmed && 'checked'}> ${label}</label>`
 }
 
-/** Back to the saved version, or to the order beside a menu that was never saved. */
-function canCancel(draft: NutritionCoachDraft, isHeld: boolean, { orders = [] }: EditorDay): boolean {
+/**
+ * True if the screen has another menu to show after this draft is discarded: the saved version, or another
+ * order of the athlete.
+ */
+function hasMenuToReturnTo(draft: NutritionCoachDraft, isHeld: boolean, { orders = [] }: EditorDay): boolean {
   if (draft.hasVersionConflict) return false
   if (draft.sourceOrderId) return draft.baseVersion > 0
   return isHeld && orders.some(({ order }) => order.athleteId === draft.athleteId)

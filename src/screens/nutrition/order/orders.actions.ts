@@ -16,14 +16,15 @@ import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { letBeSeen } from '../../common/scroll-to'
-import { describeNutritionDraftFault, leadToFaultyField } from './faulty-field'
+import { describeNutritionDraftError, scrollToInvalidField } from './faulty-field'
 
-const OUTDATED = 'Рацион уже изменён. Обновите данные.'
+const OUTDATED_ORDER_MESSAGE = 'Рацион уже изменён. Обновите данные.'
 
-/** A coach's menus on their way to the server and to the kitchen. */
+/** Saves menus to the server and sends them to the canteen. */
 export class OrderActions {
   constructor(private readonly app: MobileApp) {}
 
+  /** Saves a menu as a new order or a new version. The canteen doesn't see it until it is sent. */
   async saveNutritionOrderDraft(form: HTMLElement): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
@@ -34,8 +35,8 @@ export class OrderActions {
     if (!typed) return app.refuse('Не удалось прочитать черновик рациона.')
     const fault = findNutritionDraftError(typed)
     if (fault) {
-      app.refuse(describeNutritionDraftFault(fault))
-      leadToFaultyField(app.root, typed.key, fault.place)
+      app.refuse(describeNutritionDraftError(fault))
+      scrollToInvalidField(app.root, typed.key, fault.place)
       return
     }
 
@@ -43,24 +44,26 @@ export class OrderActions {
     const { nutrition } = app.state.data
     const targetId = getPublishedNutritionDailyTargetVersionId(nutrition, athleteId, serviceDate)
     const input = nutritionCoachDraftToUpsertInput(typed, targetId)
-    const { draft, key } = nameSave(typed, input)
+    const { draft, key } = withSaveKey(typed, input)
     app.setQuietly({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft) })
-    // The request must not leave before its key is on the phone: a repeat after a restart has to go out under it.
+    // Stores the idempotency key before the request, because a repetition after a restart must use the same
+    // key.
     if (!app.nutrition.draftStore.persistNutritionDrafts(true, draft.key)) {
       return app.refuse(NUTRITION_DRAFT_STORAGE_ERROR)
     }
     await this.send(draft, input, key)
   }
 
+  /** Sends the saved version of a menu to the canteen, after asking the coach about possible mistakes. */
   async sendNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
     const { data, nutritionDrafts, session } = this.app.state
     if (!isCoachRole(session.user?.role)) {
       return this.app.refuse('Отправить рацион может только тренер или администратор.')
     }
-    // The kitchen would cook without what was typed last.
+    // The canteen would not get the unsaved changes.
     if (findNutritionDraft(nutritionDrafts, orderId)) return this.app.refuse(NUTRITION_UNSAVED_CHANGES)
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
-    if (!order) return this.app.refuse(OUTDATED)
+    if (!order) return this.app.refuse(OUTDATED_ORDER_MESSAGE)
     let addition: string | null = null
     await this.app.nutrition.writes.runNutritionMutation(
       () => ['Рацион отправлен в столовую.', addition].filter(Boolean).join(' '),
@@ -83,12 +86,12 @@ export class OrderActions {
     return sent !== undefined && ['sent', 'accepted'].includes(sent.status)
   }
 
-  /** Opens a menu that the kitchen has already; what the coach has begun to change in it stays. */
+  /** Opens the form for a new version of a menu that was already sent. Continues an existing draft. */
   editNutritionOrder(orderId: string): void {
     const { data, nutritionDrafts } = this.app.state
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     if (!order || isPersonalNutritionId(order.id)) {
-      this.app.refuse(OUTDATED)
+      this.app.refuse(OUTDATED_ORDER_MESSAGE)
       return
     }
     const draft = findNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
@@ -102,6 +105,7 @@ export class OrderActions {
     if (!isKnown) recipes.refreshNutritionRecipeCatalog(order.canteenId, true)
   }
 
+  /** Discards a draft. Asks the coach first if it contains changes. */
   cancelNutritionEdit(draftKey: string): void {
     const { app } = this
     const draft = findNutritionDraft(app.state.nutritionDrafts, draftKey)
@@ -134,12 +138,14 @@ export class OrderActions {
       draft,
       { recipeConflictCanteenId: draft.canteenId },
     )
-    if (saved) this.showNextStep(draft)
-    else this.showConflict(draft)
+    if (saved) this.scrollToSendButton(draft)
+    else this.scrollToConflict(draft)
   }
 
-  /** It stands far from the button that was pressed: the saved version, and how it gets to the kitchen. False: not yet. */
-  showNextStep({
+  /**
+   * Scrolls to the button that sends the saved menu to the canteen. Returns false if there is no such button.
+   */
+  scrollToSendButton({
     athleteId,
     canteenId,
     serviceDate,
@@ -153,13 +159,14 @@ export class OrderActions {
     const next = buttons.find(({ dataset }) => dataset['nutritionSend'] === saved?.order.id)
     if (!next) return false
     next.scrollIntoView({ block: 'center', behavior: 'instant' })
-    // A second tap of the same finger would send the menu unread. The page may be drawn anew before it.
+    // Ignores taps for a moment, because a double tap would send the menu. This also works if the screen is
+    // rendered again in between.
     letBeSeen(root)
     return true
   }
 
-  /** What the coach has to decide stands at the top of a long menu, the button that was pressed at its end. */
-  private showConflict({ athleteId, serviceDate }: NutritionCoachDraft): void {
+  /** Scrolls to the message about the conflict. It is at the top of the form, far from the save button. */
+  private scrollToConflict({ athleteId, serviceDate }: NutritionCoachDraft): void {
     const forms = [...this.app.root.querySelectorAll<HTMLElement>('[data-nutrition-version-conflict=true]')]
     const locked = forms.find(
       ({ dataset }) =>
@@ -169,8 +176,11 @@ export class OrderActions {
   }
 }
 
-/** The draft with the key of its save: the one before it while nothing has changed since. */
-function nameSave(
+/**
+ * Returns the draft with the idempotency key of its save. Reuses the previous key if nothing has changed
+ * since the last attempt.
+ */
+function withSaveKey(
   draft: NutritionCoachDraft,
   input: NutritionOrderUpsertInput,
 ): { draft: NutritionCoachDraft; key: string } {

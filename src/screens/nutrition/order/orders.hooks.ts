@@ -2,7 +2,7 @@ import { onEach, onSubmit } from '../../../lib/hooks'
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadTo } from '../../common/scroll-to'
-import { showNutritionDraftChange } from './draft-form-marks'
+import { updateDraftForm } from './draft-form-marks'
 
 export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   const { conflicts, drafts, orders, week } = app.nutrition
@@ -15,59 +15,66 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
     const version = Number(dataset['nutritionVersion'])
     if (dataset['nutritionSend'] && version > 0) orders.sendNutritionOrder(dataset['nutritionSend'], version)
   })
-  onValue(root, 'data-nutrition-edit', orderId => {
+  onClickWithValue(root, 'data-nutrition-edit', orderId => {
     orders.editNutritionOrder(orderId)
     const forms = [...app.root.querySelectorAll<HTMLElement>('[data-nutrition-draft-form]')]
     leadTo(forms.find(({ dataset }) => dataset['nutritionDraftForm'] === orderId))
   })
-  onValue(root, 'data-nutrition-cancel-edit', key => orders.cancelNutritionEdit(key))
-  onValue(root, 'data-nutrition-reload-edit', orderId => conflicts.startNutritionEditAfresh(orderId))
-  onValue(root, 'data-nutrition-continue-edit', orderId => conflicts.continueNutritionEdit(orderId))
-  onValue(root, 'data-nutrition-refresh-conflict', key => conflicts.refreshNutritionDraftConflict(key))
+  onClickWithValue(root, 'data-nutrition-cancel-edit', key => orders.cancelNutritionEdit(key))
+  onClickWithValue(root, 'data-nutrition-reload-edit', orderId =>
+    conflicts.replaceDraftWithServerVersion(orderId),
+  )
+  onClickWithValue(root, 'data-nutrition-continue-edit', orderId => conflicts.rebaseDraft(orderId))
+  onClickWithValue(root, 'data-nutrition-refresh-conflict', key =>
+    conflicts.refreshNutritionDraftConflict(key),
+  )
 
-  onDraftPart(root, 'data-nutrition-add-item', (form, mealId) => drafts.addNutritionDraftItem(form, mealId))
-  onDraftPart(root, 'data-nutrition-remove-item', (form, itemId, { dataset }) => {
+  onClickInForm(root, 'data-nutrition-add-item', (form, mealId) => drafts.addNutritionDraftItem(form, mealId))
+  onClickInForm(root, 'data-nutrition-remove-item', (form, itemId, { dataset }) => {
     const { nutritionMeal: mealId } = dataset
     if (mealId) drafts.removeNutritionDraftItem(form, mealId, itemId)
   })
-  onDraftPart(root, 'data-nutrition-remove-meal', (form, mealId) =>
+  onClickInForm(root, 'data-nutrition-remove-meal', (form, mealId) =>
     drafts.removeNutritionDraftMeal(form, mealId),
   )
-  onDraftPart(root, 'data-nutrition-zelmor-add', (form, mealId, button) => {
+  onClickInForm(root, 'data-nutrition-zelmor-add', (form, mealId, button) => {
     const picker = button.closest('[data-nutrition-zelmor-picker]')
     drafts.addNutritionExampleDish(form, mealId, picker?.querySelector('select')?.value ?? '')
   })
   bindNewMeal(app, root)
 }
 
-/** Nothing on this road draws the page: whoever types keeps the field, the caret and the blank just typed. */
+/**
+ * Saves the draft at every keystroke without rendering, so that the field keeps the focus and the cursor
+ * position.
+ */
 function bindDraftForms(app: MobileApp, root: HTMLElement): void {
   const keep = (form: HTMLElement, { target }: Event): void => {
     if (!(target instanceof Element)) return
     const draft = app.nutrition.drafts.rememberNutritionDraft(form, target)
-    if (draft) showNutritionDraftChange(app, form, draft, target)
+    if (draft) updateDraftForm(app, form, draft, target)
   }
   onEach(root, 'data-nutrition-draft-form', 'input', keep)
   onEach(root, 'data-nutrition-draft-form', 'change', keep)
 }
 
-/** Enter in one of its fields adds the meal; the form around them would save the whole menu. */
+/** Binds the fields for a new meal. Enter adds the meal instead of submitting the form. */
 function bindNewMeal(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-nutrition-add-meal', 'click', button => {
-    const form = findForm(button)
+    const form = findDraftForm(button)
     if (form) app.nutrition.drafts.addNutritionDraftMeal(form)
   })
   for (const hook of ['data-nutrition-new-meal-label', 'data-nutrition-new-meal-time']) {
     onEach(root, hook, 'keydown', (field, event) => {
       if (!(event instanceof KeyboardEvent) || event.key !== 'Enter') return
       event.preventDefault()
-      findForm(field)?.querySelector<HTMLElement>('[data-nutrition-add-meal]')?.click()
+      findDraftForm(field)?.querySelector<HTMLElement>('[data-nutrition-add-meal]')?.click()
     })
   }
 }
 
-/** For a button that says what it is about in its hook. */
-function onValue(
+/** Calls the handler with the value of the button's data attribute, unless it is empty. */
+function onClickWithValue(
   root: HTMLElement,
   hook: string,
   handler: (value: string, button: HTMLElement) => void,
@@ -78,17 +85,17 @@ function onValue(
   })
 }
 
-function onDraftPart(
+function onClickInForm(
   root: HTMLElement,
   hook: string,
   handler: (form: HTMLElement, value: string, button: HTMLElement) => void,
 ): void {
-  onValue(root, hook, (value, button) => {
-    const form = findForm(button)
+  onClickWithValue(root, hook, (value, button) => {
+    const form = findDraftForm(button)
     if (form) handler(form, value, button)
   })
 }
 
-function findForm(control: HTMLElement): HTMLElement | null {
+function findDraftForm(control: HTMLElement): HTMLElement | null {
   return control.closest<HTMLElement>('[data-nutrition-draft-form]')
 }

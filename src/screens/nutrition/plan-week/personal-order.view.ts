@@ -4,7 +4,9 @@ import { personalNutritionNote } from '../../../lib/nutrition/day/personal-plan'
 import type { NutritionMeal } from '../../../types/nutrition'
 import { renderNutritionMeal } from '../dish.view'
 
-/** A menu that the coach has given to the athlete alone: it is read, and changed elsewhere. */
+/**
+ * Renders a personal plan: a menu that the coach has published for the athlete, and that no canteen cooks.
+ */
 export function renderPersonalNutritionOrder(
   id: string,
   serviceDate: string,

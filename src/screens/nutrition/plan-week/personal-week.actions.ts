@@ -5,9 +5,9 @@ import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
 import type { MobileApp } from '../../app/mobile-app'
-import { createInitialPersonalWeekUi, type PersonalNutritionWeekUi } from '../nutrition-ui'
+import { initialPersonalNutritionWeek, type PersonalNutritionWeekUi } from '../nutrition-ui'
 
-/** What a coach has given to an athlete for seven days, to look at. */
+/** Shows an athlete's personal plans for seven days. */
 export class PersonalWeekActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -20,32 +20,34 @@ export class PersonalWeekActions {
     const { user } = session
     if (!user || user.role === 'canteen') return
     if (isBusy || !app.nutrition.week.captureActiveNutritionWeek()) {
-      // The pickers go back to what the page shows.
+      // Resets the date and the athlete to the week that is still shown.
       app.render()
       return
     }
     const isCoach = isCoachRole(user.role)
-    const whose = isCoach ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId : user.athleteId
-    const fault = whose ? getWeekStartError(startDate) : 'Сначала выберите спортсмена.'
-    if (!whose || fault) return app.refuse(fault)
+    const weekAthleteId = isCoach
+      ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId
+      : user.athleteId
+    const fault = weekAthleteId ? getWeekStartError(startDate) : 'Сначала выберите спортсмена.'
+    if (!weekAthleteId || fault) return app.refuse(fault)
 
     app.nutrition.personalNutritionWeekSequence += 1
     const sequence = app.nutrition.personalNutritionWeekSequence
     const shown = app.nutrition.nutritionUi.personalWeek
-    const isSameWeek = shown.athleteId === whose && shown.startDate === startDate
+    const isSameWeek = shown.athleteId === weekAthleteId && shown.startDate === startDate
     app.nutrition.changeUi({
       section: 'plan-week',
       personalWeek: {
-        ...createInitialPersonalWeekUi(),
-        athleteId: whose,
+        ...initialPersonalNutritionWeek(),
+        athleteId: weekAthleteId,
         startDate,
         response: isSameWeek ? shown.response : null,
         loading: isOnline,
       },
     })
-    if (isCoach) tryToStore(() => saveSelectedAthleteId(whose))
-    app.update({ error: null, message: null, ...(isCoach && { selectedAthleteId: whose }) })
-    if (isOnline) await this.readWeek(sequence, { athleteId: whose, startDate, role: user.role })
+    if (isCoach) tryToStore(() => saveSelectedAthleteId(weekAthleteId))
+    app.update({ error: null, message: null, ...(isCoach && { selectedAthleteId: weekAthleteId }) })
+    if (isOnline) await this.fetchWeek(sequence, { athleteId: weekAthleteId, startDate, role: user.role })
   }
 
   openPersonalNutritionDay(date: string): void {
@@ -59,20 +61,20 @@ export class PersonalWeekActions {
     if (isShown) app.nutrition.day.refreshNutritionData(true)
   }
 
-  private async readWeek(
+  private async fetchWeek(
     sequence: number,
-    asked: { athleteId: string; startDate: string; role: string },
+    identity: { athleteId: string; startDate: string; role: string },
   ): Promise<void> {
     const { app } = this
     const owner = app.captureSignedInUser()
-    const isCoach = isCoachRole(asked.role)
+    const isCoach = isCoachRole(identity.role)
     let outcome: Partial<PersonalNutritionWeekUi>
     try {
       const answer = await owner.api.loadNutritionAthletePlanWeek({
-        startDate: asked.startDate,
-        ...(isCoach && { athleteId: asked.athleteId }),
+        startDate: identity.startDate,
+        ...(isCoach && { athleteId: identity.athleteId }),
       })
-      const response = readNutritionPlanWeek(answer?.nutritionPlanWeek, asked)
+      const response = readNutritionPlanWeek(answer?.nutritionPlanWeek, identity)
       if (!response) throw new Error('Сервер вернул другую неделю. Повторите обновление.')
       outcome = { response }
     } catch (error) {
@@ -81,7 +83,8 @@ export class PersonalWeekActions {
 
     if (!owner.isCurrent() || sequence !== app.nutrition.personalNutritionWeekSequence) return
     const { personalWeek, section } = app.nutrition.nutritionUi
-    const isInView = section === 'plan-week' && (!isCoach || app.state.selectedAthleteId === asked.athleteId)
+    const isInView =
+      section === 'plan-week' && (!isCoach || app.state.selectedAthleteId === identity.athleteId)
     app.nutrition.changeUi({ personalWeek: { ...personalWeek, loading: false, ...(isInView && outcome) } })
     if (isInView) app.renderInBackground()
   }

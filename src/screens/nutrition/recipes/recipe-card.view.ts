@@ -30,7 +30,10 @@ import type { NutritionUiState } from '../nutrition-ui'
 
 type User = Pick<AppState, 'isOnline' | 'session'>
 
-/** A few lines in a catalog of hundreds: what is inside is drawn once it is open. */
+/**
+ * Renders a recipe. Its versions are rendered only if it is open, because a catalog may contain hundreds of
+ * recipes.
+ */
 export function renderNutritionRecipeCard(
   state: User,
   nutritionUi: NutritionUiState,
@@ -88,7 +91,7 @@ export function renderNutritionRecipeVersion(
   expectedVersion: number,
 ): Markup {
   const isOpen = version.id === nutritionUi.selectedVersionId
-  const isComplete = findMissing(version.nutrientsPer100g).length === 0
+  const isComplete = findMissingNutrients(version.nutrientsPer100g).length === 0
   return html`<details data-nutrition-recipe-version="${version.id}" ${isOpen && 'open'}>
     <summary><span class="section-name">
       <strong>Версия ${version.version}</strong>
@@ -108,7 +111,7 @@ export function renderNutritionRecipeVersion(
 
 function renderContent(version: NutritionRecipeVersion): Markup {
   const { allergens, allergensConfirmed, ingredients, nutrientsPer100g, provenance, yieldGrams } = version
-  const missing = findMissing(nutrientsPer100g)
+  const missing = findMissingNutrients(nutrientsPer100g)
   return html`<section>
       <h3>Состав на выход ${formatNutritionPortion(yieldGrams)}</h3>
       <dl class="rows">${ingredients.map(renderIngredient)}</dl>
@@ -118,7 +121,7 @@ function renderContent(version: NutritionRecipeVersion): Markup {
       ${renderNutrients(nutrientsPer100g)}
       ${
         missing.length > 0 &&
-        html`<p class="note" data-nutrition-recipe-incomplete>Неполные исходные данные: ${nameNutrients(missing)}. Неизвестные значения сохранены как null.</p>`
+        html`<p class="note" data-nutrition-recipe-incomplete>Неполные исходные данные: ${formatNutrientNames(missing)}. Неизвестные значения сохранены как null.</p>`
       }
     </section>
     <ul class="recipe-allergens">
@@ -190,7 +193,7 @@ export function renderNutritionRecipePortionPreview({
     <p class="muted">${
       completeness === 'complete'
         ? 'Расчёт содержит все поддерживаемые показатели.'
-        : `Расчёт неполный: ${nameNutrients(missingNutrients)}.`
+        : `Расчёт неполный: ${formatNutrientNames(missingNutrients)}.`
     }</p>
   </section>`
 }
@@ -227,7 +230,7 @@ function renderActions(
   </div>`
 }
 
-/** Without a network, and as long as the server has not confirmed the phone's copy. */
+/** True without a connection, and until the server has confirmed the stored catalog. */
 export function isReadOnlyCatalog(
   isOnline: boolean,
   { catalogs }: Pick<NutritionUiState, 'catalogs'>,
@@ -236,10 +239,10 @@ export function isReadOnlyCatalog(
   return !isOnline || catalogs.get(canteenId)?.source === 'cache'
 }
 
-function findMissing(nutrients: NutritionRecipeNutrients): NutritionNutrientKey[] {
+function findMissingNutrients(nutrients: NutritionRecipeNutrients): NutritionNutrientKey[] {
   return NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key => nutrients[key] === null)
 }
 
-function nameNutrients(keys: readonly NutritionNutrientKey[]): string {
+function formatNutrientNames(keys: readonly NutritionNutrientKey[]): string {
   return keys.map(key => NUTRITION_RECIPE_NUTRIENT_LABELS[key]).join(', ')
 }

@@ -14,35 +14,41 @@ import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../typ
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 
-/** What the source was seen to prove depends on these fields. */
-const COMPOSITION =
+/** If one of these fields changes, the coach has to check again what the source of the recipe confirms. */
+const COMPOSITION_FIELDS =
   '[data-ingredient-field], [data-recipe-field="allergens"], [data-recipe-field="yieldGrams"]'
 
-/** A recipe while it is written. Its last reading is in the view's memory, from which every render draws the form. */
+/**
+ * Edits a new recipe or a new version of one. The input is saved in the state at every keystroke, and each
+ * render creates the form from it.
+ */
 export class RecipeEditorActions {
-  /** Something was typed since the editor was opened: nothing closes it unasked. */
-  private isEdited = false
+  /** True if the editor contains unsaved input. The user is then asked before it closes. */
+  private hasUnsavedInput = false
 
   constructor(private readonly app: MobileApp) {}
 
-  /** What was typed before the page was closed, with the key of a try whose answer may have been lost. */
+  /**
+   * Opens the editor with unsaved input from local storage. Also restores the idempotency key of a save whose
+   * response may have been lost.
+   */
   reopen(): void {
     const { nutrition } = this.app
     const typed = nutrition.nutritionUi.editor ? null : nutrition.unsavedForms.find(RECIPE_FORM)
     if (!isUnsavedRecipe(typed)) return
-    this.isEdited = true
+    this.hasUnsavedInput = true
     const { editor, mutationIntent } = typed
     nutrition.changeUi({ editor, mutationIntent, selectedCanteenId: editor.canteenId })
   }
 
-  /** At every keystroke, and as it is sent. */
-  store(): void {
+  /** Saves the editor's input to local storage. Called at every keystroke and before a request. */
+  saveInput(): void {
     const { editor, mutationIntent } = this.app.nutrition.nutritionUi
     if (editor) this.app.nutrition.unsavedForms.save(RECIPE_FORM, { editor, mutationIntent })
   }
 
   openNewRecipe(canteenId: string): void {
-    if (this.getWritableCatalog(canteenId) && this.mayClose()) {
+    if (this.getWritableCatalog(canteenId) && this.confirmClosing()) {
       this.open(createEmptyNutritionRecipeEditor(canteenId), null)
     }
   }
@@ -50,24 +56,26 @@ export class RecipeEditorActions {
   openNewVersion(canteenId: string, recipeId: string, versionId: string): void {
     const recipe = this.getWritableCatalog(canteenId)?.recipes.find(({ id }) => id === recipeId)
     const version = recipe?.versions.find(({ id }) => id === versionId)
-    if (recipe && version && this.mayClose()) {
+    if (recipe && version && this.confirmClosing()) {
       this.open(createNutritionRecipeEditorFromVersion(recipe, version), versionId)
     }
   }
 
   closeEditor(): void {
-    if (!this.mayClose()) return
+    if (!this.confirmClosing()) return
     this.app.nutrition.unsavedForms.delete(RECIPE_FORM)
     this.app.nutrition.changeUi({ editor: null, error: null, mutationIntent: null })
     this.app.render()
   }
 
-  /** A recipe belongs to its canteen: it is given up for another one, and waits for whoever comes back to it. */
+  /**
+   * Shows the recipes of another canteen. Discards unsaved input of the current one, after asking the user.
+   */
   changeCanteen(canteenId: string): void {
     const { nutrition } = this.app
     const isOfCanteen = nutrition.nutritionUi.editor?.canteenId === canteenId
-    if (!isOfCanteen && !this.mayClose()) {
-      // The picker goes back to the canteen that is shown.
+    if (!isOfCanteen && !this.confirmClosing()) {
+      // Resets the list to the canteen that is still shown.
       this.app.render()
       return
     }
@@ -85,11 +93,11 @@ export class RecipeEditorActions {
     nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
   }
 
-  /** At every keystroke, without a render. */
-  rememberEditor(form: HTMLElement, changed: Element | null): void {
-    if (changed?.matches(COMPOSITION)) uncheckRecipeEvidence(form)
+  /** Saves the input of the form. Called at every keystroke, so it doesn't render. */
+  captureInput(form: HTMLElement, changed: Element | null): void {
+    if (changed?.matches(COMPOSITION_FIELDS)) uncheckRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
-    if (editor) this.keep(editor)
+    if (editor) this.updateEditor(editor)
   }
 
   addIngredient(form: HTMLElement): void {
@@ -97,7 +105,7 @@ export class RecipeEditorActions {
     const editor = captureNutritionRecipeEditor(form)
     if (!editor || editor.ingredients.length >= MAX_RECIPE_INGREDIENTS) return
     const row = createEmptyNutritionRecipeIngredientEditor()
-    this.keep({ ...editor, ingredients: [...editor.ingredients, row] })
+    this.updateEditor({ ...editor, ingredients: [...editor.ingredients, row] })
     this.app.render()
     const name = `[data-ingredient-id="${row.id}"] [data-ingredient-field="name"]`
     this.app.root.querySelector<HTMLElement>(name)?.focus()
@@ -107,18 +115,20 @@ export class RecipeEditorActions {
     uncheckRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
     if (!editor || editor.ingredients.length < 2) return
-    this.keep({ ...editor, ingredients: editor.ingredients.filter(({ id }) => id !== ingredientId) })
+    this.updateEditor({ ...editor, ingredients: editor.ingredients.filter(({ id }) => id !== ingredientId) })
     this.app.render()
   }
 
-  /** Somebody has written a version meanwhile. What is typed here becomes the one after it. */
-  continueOverNewest(): void {
+  /**
+   * Keeps the user's changes although there is a newer version. They will be saved as the version after it.
+   */
+  rebaseOnNewestVersion(): void {
     const { catalogs, editor } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(editor?.canteenId ?? '')?.catalog.recipes
     const recipe = recipes?.find(({ id }) => id === editor?.recipeId)
     const newest = recipe && getLatestNutritionRecipeVersion(recipe)
     if (!editor || !newest) return
-    this.keep(rebaseRecipe(editor, newest))
+    this.updateEditor(rebaseRecipe(editor, newest))
     this.app.nutrition.changeUi({ error: null })
     this.app.render()
   }
@@ -128,14 +138,14 @@ export class RecipeEditorActions {
     if (nutrition.nutritionUi.isMutating) return
     const editor = captureNutritionRecipeEditor(form)
     if (!editor) {
-      this.refuse('Форма рецептуры повреждена.')
+      this.showError('Форма рецептуры повреждена.')
       return
     }
     nutrition.changeUi({ editor })
     const reading = nutritionRecipeEditorToDraft(editor)
     if (!reading.ok) {
       nutrition.changeUi({ message: null })
-      this.refuse(reading.error)
+      this.showError(reading.error)
       return
     }
 
@@ -153,16 +163,16 @@ export class RecipeEditorActions {
           : api.createNutritionRecipe(canteenId, draft, key),
       editor,
     )
-    if (written) this.showRecipe(written.id)
+    if (written) this.scrollToRecipe(written.id)
   }
 
   hasUnsavedRecipe(): boolean {
     const { nutritionUi, unsavedForms } = this.app.nutrition
-    return nutritionUi.editor ? this.isEdited : isUnsavedRecipe(unsavedForms.find(RECIPE_FORM))
+    return nutritionUi.editor ? this.hasUnsavedInput : isUnsavedRecipe(unsavedForms.find(RECIPE_FORM))
   }
 
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
-    this.isEdited = false
+    this.hasUnsavedInput = false
     this.app.nutrition.unsavedForms.delete(RECIPE_FORM)
     this.app.nutrition.changeUi({
       editor,
@@ -178,18 +188,18 @@ export class RecipeEditorActions {
     this.scrollTo('[data-nutrition-recipe-editor]', isCalm ? 'instant' : 'smooth')
   }
 
-  private keep(editor: NutritionRecipeEditor): void {
-    this.isEdited = true
+  private updateEditor(editor: NutritionRecipeEditor): void {
+    this.hasUnsavedInput = true
     this.app.nutrition.changeUi({ editor, mutationIntent: null })
-    this.store()
+    this.saveInput()
   }
 
-  private refuse(error: string): void {
+  private showError(error: string): void {
     this.app.nutrition.changeUi({ error })
     this.app.render()
   }
 
-  private mayClose(): boolean {
+  private confirmClosing(): boolean {
     const name = this.app.nutrition.nutritionUi.editor?.name || 'Без названия'
     return (
       !this.hasUnsavedRecipe() ||
@@ -204,10 +214,10 @@ export class RecipeEditorActions {
   }
 
   /**
-   * The editor has closed, and its recipe may stand far below: there the next step waits. At once, since a slow way
-   * would lay out the recipes that it passes, and miss its end.
+   * Scrolls to the saved recipe, where the next step is. Without animation, because the recipes on the way
+   * change their height when they become visible, and the animation would end in the wrong place.
    */
-  private showRecipe(recipeId: string): void {
+  private scrollToRecipe(recipeId: string): void {
     this.scrollTo(`[data-nutrition-recipe="${CSS.escape(recipeId)}"]`, 'instant')
   }
 

@@ -19,9 +19,12 @@ import type { NutritionRecipeEditor, NutritionRecipeIngredientEditor } from '../
 import type { AppState } from '../../common/state'
 import type { NutritionUiState } from '../nutrition-ui'
 
-const LONGEST_ALLERGENS = 3029
+const MAX_ALLERGENS_LENGTH = 3029
 
-/** Drawn from the view's memory, which follows every keystroke; so it bears no name under which a render keeps it. */
+/**
+ * Renders the form for a new recipe or a new version. It needs no `data-keep`, because its input is saved in
+ * the state at every keystroke.
+ */
 export function renderNutritionRecipeEditor(
   { isOnline }: Pick<AppState, 'isOnline'>,
   nutritionUi: NutritionUiState,
@@ -52,8 +55,8 @@ export function renderNutritionRecipeEditor(
     ${renderIngredients(editor)}
     <section class="stack">
       <h4>Декларация блюда</h4>
-      ${renderText('Все аллергены через запятую', 'allergens', editor.allergens, LONGEST_ALLERGENS)}
-      ${renderBox('Аллергены проверены по источнику', 'allergensConfirmed', editor.allergensConfirmed)}
+      ${renderText('Все аллергены через запятую', 'allergens', editor.allergens, MAX_ALLERGENS_LENGTH)}
+      ${renderCheckbox('Аллергены проверены по источнику', 'allergensConfirmed', editor.allergensConfirmed)}
       ${!isNew && html`<p class="muted">Новый состав, выход или новые аллергены нужно сверить с источником ещё раз.</p>`}
     </section>
     ${renderNutrients(editor)}
@@ -67,7 +70,10 @@ export function renderNutritionRecipeEditor(
 const GRAMS_OF_DISH: NumberRange = { min: 1, max: MAX_RECIPE_GRAMS, step: 0.01 }
 const GRAMS_OF_INGREDIENT: NumberRange = { min: 0.01, max: MAX_RECIPE_GRAMS, step: 0.01 }
 
-/** The server takes a version only after the newest one; whoever types decides whether it still holds. */
+/**
+ * Renders a hint if the recipe has got a newer version since the editor was opened. The server refuses the
+ * save until the user has rebased the changes.
+ */
 function renderNewerVersion(
   { catalogs }: NutritionUiState,
   { canteenId, expectedVersion, recipeId }: NutritionRecipeEditor,
@@ -103,7 +109,7 @@ function renderIngredient(
       <label>Граммы<input name="${id} grams" data-ingredient-field="amountGrams" required value="${amountGrams}" ${numberInput(GRAMS_OF_INGREDIENT)}></label>
     </div>
     <div class="fields has-figure">
-      <label>Аллергены через запятую<input name="${id} allergens" data-ingredient-field="allergens" maxlength="${LONGEST_ALLERGENS}" value="${allergens}"></label>
+      <label>Аллергены через запятую<input name="${id} allergens" data-ingredient-field="allergens" maxlength="${MAX_ALLERGENS_LENGTH}" value="${allergens}"></label>
       <button class="text-action is-danger" type="button" data-nutrition-recipe-remove-ingredient="${id}" ${isOnly && 'disabled'}>Удалить</button>
     </div>
   </div>`
@@ -131,8 +137,8 @@ function renderSource(editor: NutritionRecipeEditor): Markup {
     ${renderText('Название источника', 'sourceName', editor.sourceName, MAX_RECIPE_NAME_LENGTH, 'required')}
     ${renderText('Ссылка или номер документа', 'sourceReference', editor.sourceReference, MAX_RECIPE_REFERENCE_LENGTH)}
     <label>Проверено<input type="datetime-local" data-recipe-field="checkedAt" required value="${editor.checkedAt}"></label>
-    ${renderBox('Источник подтверждает состав', 'evidenceIngredients', editor.evidenceIngredients)}
-    ${renderBox('Источник подтверждает аллергены', 'evidenceAllergens', editor.evidenceAllergens)}
+    ${renderCheckbox('Источник подтверждает состав', 'evidenceIngredients', editor.evidenceIngredients)}
+    ${renderCheckbox('Источник подтверждает аллергены', 'evidenceAllergens', editor.evidenceAllergens)}
     <fieldset>
       <legend class="muted">Источник подтверждает значения</legend>
       <div class="checks">${NUTRITION_RECIPE_NUTRIENT_KEYS.map(
@@ -155,10 +161,10 @@ function renderText(
   return html`<label class="is-wide">${label}<input data-recipe-field="${field}" maxlength="${maxLength}" ${required} value="${value}"></label>`
 }
 
-function renderBox(
+function renderCheckbox(
   label: string,
   field: 'allergensConfirmed' | 'evidenceAllergens' | 'evidenceIngredients',
-  isTicked: boolean,
+  isChecked: boolean,
 ): Markup {
-  return html`<label class="check"><input type="checkbox" data-recipe-field="${field}" ${isTicked && 'checked'}>${label}</label>`
+  return html`<label class="check"><input type="checkbox" data-recipe-field="${field}" ${isChecked && 'checked'}>${label}</label>`
 }

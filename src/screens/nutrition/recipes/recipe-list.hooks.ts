@@ -8,24 +8,26 @@ export function bindRecipeListHooks(app: MobileApp, root: HTMLElement): void {
   const { recipeEditor, recipePortions, recipeWrites } = app.nutrition
   onFirst(root, 'data-nutrition-recipe-list', 'click', (_, event) => toggleRecipeSection(app, event))
   for (const action of ['verify', 'retire'] as const) {
-    onVersion(root, `data-nutrition-recipe-${action}`, 'click', (recipeId, versionId) =>
+    onVersionEvent(root, `data-nutrition-recipe-${action}`, 'click', (recipeId, versionId) =>
       recipeWrites.transitionNutritionRecipe(action, recipeId, versionId),
     )
   }
-  onVersion(root, 'data-nutrition-recipe-revise', 'click', (recipeId, versionId) => {
+  onVersionEvent(root, 'data-nutrition-recipe-revise', 'click', (recipeId, versionId) => {
     const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionUi)
     if (canteenId) recipeEditor.openNewVersion(canteenId, recipeId, versionId)
   })
-  onVersion(root, 'data-nutrition-recipe-portion', 'input', (recipeId, versionId, portion) =>
-    recipePortions.rememberPortion(recipeId, versionId, portion),
+  onVersionEvent(root, 'data-nutrition-recipe-portion', 'input', (recipeId, versionId, portion) =>
+    recipePortions.setPortion(recipeId, versionId, portion),
   )
-  onVersion(root, 'data-nutrition-recipe-calculate', 'click', (recipeId, versionId, portion) =>
+  onVersionEvent(root, 'data-nutrition-recipe-calculate', 'click', (recipeId, versionId, portion) =>
     recipePortions.calculateNutritionRecipePortion(recipeId, versionId, portion),
   )
 }
 
-/** For a control of one version: `portion` is what stands in the field of that version. */
-function onVersion(
+/**
+ * Binds the controls of each recipe version. `portion` is the input in the portion field of the same version.
+ */
+function onVersionEvent(
   root: HTMLElement,
   hook: string,
   event: 'click' | 'input',
@@ -46,11 +48,11 @@ function toggleRecipeSection(app: MobileApp, event: Event): void {
   const section = head?.parentElement
   if (!section) return
   event.preventDefault()
-  app.nutrition.changeUi(chooseOpen(app, section))
+  app.nutrition.changeUi(toggleSelection(app, section))
   app.render()
 }
 
-function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionUiState> {
+function toggleSelection(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionUiState> {
   const { nutritionRecipe: recipeId, nutritionRecipeVersion: versionId } = dataset
   const { catalogs, selectedRecipeId, selectedVersionId } = app.nutrition.nutritionUi
   if (versionId) return { selectedVersionId: versionId === selectedVersionId ? null : versionId }

@@ -9,12 +9,14 @@ import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { getShownRecipeCanteenId } from './shown-canteen'
 
-/** What a portion of a dish holds, worked out by the server. */
+/** Shows the nutrients of a portion, which the server calculates. */
 export class RecipePortionActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** At every keystroke: a result for another portion would be a wrong one. */
-  rememberPortion(recipeId: string, recipeVersionId: string, portionGrams: string): void {
+  /**
+   * Saves the weight of the portion and removes the result for the previous one. Called at every keystroke.
+   */
+  setPortion(recipeId: string, recipeVersionId: string, portionGrams: string): void {
     const { nutrition } = this.app
     nutrition.nutritionRecipePortionSequence += 1
     nutrition.changeUi({ portionPreview: createPreview(recipeId, recipeVersionId, portionGrams) })

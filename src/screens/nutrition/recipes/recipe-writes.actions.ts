@@ -15,11 +15,17 @@ import { getShownRecipeCanteenId } from './shown-canteen'
 
 type RecipeCall = (api: MobileApiClient, idempotencyKey: string) => Promise<unknown>
 
-/** Changes of recipes: one at a time, never queued, and a repeat of the same one is known to the server as such. */
+/**
+ * Sends changes of recipes to the server, one at a time. They are never queued. A repeated attempt uses the
+ * same idempotency key.
+ */
 export class RecipeWriteActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Gives back the recipe as the server now has it, or null. What was submitted from the editor closes it. */
+  /**
+   * Sends a change and returns the recipe as the server has saved it, or null if this failed. A successful
+   * save of `submitted` closes the editor.
+   */
   async runNutritionRecipeMutation(
     canteenId: string,
     fingerprint: string,
@@ -37,7 +43,7 @@ export class RecipeWriteActions {
     if (!user || user.role === 'athlete') return null
 
     const owner = this.app.captureSignedInUser()
-    // A recipe whose answer was lost is sent under its own key again, whatever was verified in between.
+    // The editor has its own key, so that a change of another version in between doesn't replace it.
     const slot = submitted ? 'mutationIntent' : 'versionIntent'
     const known = nutrition.nutritionUi[slot]
     const intent =
@@ -45,7 +51,7 @@ export class RecipeWriteActions {
         ? known
         : { fingerprint, idempotencyKey: createNutritionMutationId('recipe') }
     this.show({ error: null, isMutating: true, message: null, [slot]: intent })
-    if (submitted) nutrition.recipeEditor.store()
+    if (submitted) nutrition.recipeEditor.saveInput()
     try {
       const answer = await action(owner.api, intent.idempotencyKey)
       return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
@@ -55,7 +61,9 @@ export class RecipeWriteActions {
     }
   }
 
-  /** A coach vouches for a version, or takes it out of use. */
+  /**
+   * Verifies or retires a version of a recipe. Canteens can't accept menus that contain a retired version.
+   */
   async transitionNutritionRecipe(
     action: 'verify' | 'retire',
     recipeId: string,
@@ -118,7 +126,7 @@ export class RecipeWriteActions {
     return recipe
   }
 
-  /** What was typed stays, and its next try is the same write to the server. */
+  /** Shows the error. Keeps the input and the idempotency key for the next attempt. */
   private async fail(canteenId: string, error: unknown, isCurrent: () => boolean): Promise<void> {
     const status = error instanceof MobileApiError ? error.statusCode : null
     const isOutdated = status === 404 || status === 409
@@ -126,7 +134,7 @@ export class RecipeWriteActions {
       const isFresh = await this.app.nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
       if (!isCurrent()) return
       if (isFresh === null) {
-        // A newer read has the word.
+        // A newer request for the recipes shows its own messages.
         this.end({})
         return
       }
@@ -139,7 +147,7 @@ export class RecipeWriteActions {
     this.app.render()
   }
 
-  /** The user may be typing on another screen by now. */
+  /** Renders in the background, because the user may be typing on another screen. */
   private end(patch: Partial<NutritionUiState>): void {
     this.app.nutrition.changeUi({ ...patch, isMutating: false })
     this.app.renderInBackground()

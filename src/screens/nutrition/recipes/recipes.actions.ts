@@ -16,19 +16,26 @@ import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import type { NutritionRecipeCatalogView, NutritionUiState } from '../nutrition-ui'
 
-/** Who may not see the recipes loses the phone's copy of them. */
-const DENIALS: readonly (number | null)[] = [401, 403, 404]
+/**
+ * After one of these status codes, the stored recipes are deleted, because the user has no access to them any
+ * more.
+ */
+const ACCESS_ERRORS: readonly (number | null)[] = [401, 403, 404]
 
-/** The recipes of each canteen: in memory, on the phone and fresh from the server. */
+/** Loads the recipes of each canteen (its "catalog") and stores them for offline use. */
 export class RecipeActions {
-  /** Raised by every recipe that was written: a catalog that is still on its way may lack it. */
-  private mergedRecipes = 0
+  /**
+   * The number of recipes that were saved. If it changes during a request for the catalog, the response may
+   * lack the saved recipe.
+   */
+  private savedRecipes = 0
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Shows the phone's copy, then asks the server. True: the catalog is fresh, or read from the phone without a network.
-   * False: refused, failed, or offline without a copy. Null: a later read or another user has taken its place.
+   * Shows the stored recipes, then fetches the latest ones. Returns true if recipes were fetched, or if there
+   * is no connection and stored ones are shown, and false after an error. Returns null if the response was
+   * ignored because of a later request or another user.
    */
   async refreshNutritionRecipeCatalog(canteenId: string, silent = false): Promise<boolean | null> {
     const { app } = this
@@ -45,10 +52,10 @@ export class RecipeActions {
       nutrition.nutritionUi.selectedCanteenId === canteenId
 
     this.hydrateNutritionRecipeCatalog(canteenId)
-    this.showBeginning(canteenId, silent)
-    if (!isOnline(state)) return this.endOffline(canteenId)
+    this.showLoading(canteenId, silent)
+    if (!isOnline(state)) return this.showStoredCatalog(canteenId)
     try {
-      const catalog = await this.askForCatalog(owner.api, canteenId, isCurrent)
+      const catalog = await this.fetchLatestCatalog(owner.api, canteenId, isCurrent)
       if (!isCurrent()) return null
       if (!isRecord(catalog) || catalog.canteenId !== canteenId) {
         throw new Error('Сервер вернул каталог другой столовой.')
@@ -58,8 +65,9 @@ export class RecipeActions {
       return true
     } catch (error) {
       if (!isCurrent()) return null
-      if (error instanceof MobileApiError && DENIALS.includes(error.statusCode)) this.forget(canteenId)
-      const message = this.findCopy(canteenId)
+      if (error instanceof MobileApiError && ACCESS_ERRORS.includes(error.statusCode))
+        this.deleteCatalog(canteenId)
+      const message = this.findCachedCatalog(canteenId)
         ? 'Свежий каталог недоступен: сохранённая копия открыта только для чтения.'
         : null
       this.end({ error: toFriendlyError(error), message })
@@ -67,18 +75,21 @@ export class RecipeActions {
     }
   }
 
-  /** Makes what is known a copy for reading: from memory, which no phone is ahead of, or from the phone. */
+  /**
+   * Shows the known recipes as read-only until the server has confirmed them. Takes them from memory or else
+   * from local storage. Returns false if there are none.
+   */
   hydrateNutritionRecipeCatalog(canteenId: string): boolean {
     const { nutrition, state } = this.app
     const ownerId = state.session.user?.id
     if (!ownerId) return false
     const held = nutrition.nutritionUi.catalogs.get(canteenId)
     const copy = held ?? loadNutritionRecipeCatalogCache(ownerId, canteenId)
-    if (copy) this.hold(canteenId, { catalog: copy.catalog, savedAt: copy.savedAt, source: 'cache' })
+    if (copy) this.setCatalog(canteenId, { catalog: copy.catalog, savedAt: copy.savedAt, source: 'cache' })
     return copy !== null
   }
 
-  /** Keeps a catalog in memory and on the phone, and throws when it is not sound enough for either. */
+  /** Saves a catalog in the state and in local storage. Throws if it is invalid. */
   persistNutritionRecipeCatalog(
     received: unknown,
     ownerUserId: string,
@@ -88,16 +99,16 @@ export class RecipeActions {
     const entry = normalizeNutritionRecipeCatalogForMemory(received, ownerUserId, savedAt)
     if (!entry) throw new Error('Каталог рецептур не прошёл локальную проверку.')
     const held = this.app.nutrition.nutritionUi.catalogs.get(entry.catalog.canteenId)
-    const recipes = keepUnchanged(held?.catalog.recipes ?? [], entry.catalog.recipes)
+    const recipes = reuseUnchangedRecipes(held?.catalog.recipes ?? [], entry.catalog.recipes)
     const catalog = { ...entry.catalog, recipes }
     const view: NutritionRecipeCatalogView = { catalog, savedAt, source }
-    this.hold(catalog.canteenId, view)
+    this.setCatalog(catalog.canteenId, view)
     const cacheSaved =
       this.app.pageOwner.isSignedIn() && saveNutritionRecipeCatalogCache(catalog, ownerUserId, savedAt)
     return { cacheSaved, view }
   }
 
-  /** Puts a recipe that the server has just written in the place of its former copy. */
+  /** Adds a recipe that was just saved to the catalog, or replaces its previous version. */
   mergeNutritionRecipeEnvelope(
     canteenId: string,
     recipe: unknown,
@@ -116,20 +127,27 @@ export class RecipeActions {
       ownerUserId,
       'network',
     )
-    this.mergedRecipes += 1
+    this.savedRecipes += 1
     return merged
   }
 
-  /** Asks again when a recipe was written meanwhile: it would disappear, and somebody would write it twice. */
-  async askForCatalog(api: MobileApiClient, canteenId: string, isCurrent: () => boolean): Promise<unknown> {
-    const { mergedRecipes } = this
+  /**
+   * Fetches a catalog. Repeats the request if a recipe was saved in the meantime: it might be missing in the
+   * response, and the user might create it again.
+   */
+  async fetchLatestCatalog(
+    api: MobileApiClient,
+    canteenId: string,
+    isCurrent: () => boolean,
+  ): Promise<unknown> {
+    const { savedRecipes } = this
     const catalog = await withTimeout(api.listNutritionRecipes(canteenId))
-    const isOutdated = mergedRecipes !== this.mergedRecipes && isCurrent()
-    return isOutdated ? this.askForCatalog(api, canteenId, isCurrent) : catalog
+    const isOutdated = savedRecipes !== this.savedRecipes && isCurrent()
+    return isOutdated ? this.fetchLatestCatalog(api, canteenId, isCurrent) : catalog
   }
 
-  private showBeginning(canteenId: string, silent: boolean): void {
-    const copy = this.findCopy(canteenId)
+  private showLoading(canteenId: string, silent: boolean): void {
+    const copy = this.findCachedCatalog(canteenId)
     this.app.nutrition.changeUi({
       ...(!silent && { error: null }),
       loadingCanteenId: canteenId,
@@ -140,8 +158,8 @@ export class RecipeActions {
     else this.app.render()
   }
 
-  private endOffline(canteenId: string): boolean {
-    const hasCopy = this.findCopy(canteenId) !== null
+  private showStoredCatalog(canteenId: string): boolean {
+    const hasCopy = this.findCachedCatalog(canteenId) !== null
     this.end(
       hasCopy
         ? { error: null, message: 'Офлайн: показан сохранённый каталог только для чтения.' }
@@ -150,14 +168,14 @@ export class RecipeActions {
     return hasCopy
   }
 
-  /** A coach may be typing a menu by now. */
+  /** Renders in the background, because the coach may be typing a menu. */
   private end(said: Pick<NutritionUiState, 'error' | 'message'>): void {
     this.app.nutrition.changeUi({ ...said, loadingCanteenId: null })
     this.app.renderInBackground()
   }
 
-  /** What is typed in the editor stays all the same. */
-  private forget(canteenId: string): void {
+  /** Deletes the stored recipes of a canteen. Keeps the unsaved input of the editor. */
+  private deleteCatalog(canteenId: string): void {
     const { nutrition, state } = this.app
     clearNutritionRecipeCatalogCache(state.session.user?.id ?? '', canteenId)
     const catalogs = new Map(nutrition.nutritionUi.catalogs)
@@ -165,19 +183,22 @@ export class RecipeActions {
     nutrition.changeUi({ catalogs, portionPreview: null, selectedRecipeId: null, selectedVersionId: null })
   }
 
-  private hold(canteenId: string, view: NutritionRecipeCatalogView): void {
+  private setCatalog(canteenId: string, view: NutritionRecipeCatalogView): void {
     const { nutrition } = this.app
     nutrition.changeUi({ catalogs: new Map(nutrition.nutritionUi.catalogs).set(canteenId, view) })
   }
 
-  private findCopy(canteenId: string): NutritionRecipeCatalogView | null {
+  private findCachedCatalog(canteenId: string): NutritionRecipeCatalogView | null {
     const view = this.app.nutrition.nutritionUi.catalogs.get(canteenId)
     return view?.source === 'cache' ? view : null
   }
 }
 
-/** What was found out about a recipe is remembered with it, and to look through hundreds takes a phone half a second. */
-function keepUnchanged(
+/**
+ * Returns the received recipes, but reuses the existing object of each unchanged one. Results are cached by
+ * object, and computing them again for hundreds of recipes takes a phone half a second.
+ */
+function reuseUnchangedRecipes(
   held: readonly NutritionRecipe[],
   received: readonly NutritionRecipe[],
 ): NutritionRecipe[] {

@@ -21,10 +21,10 @@ function bindEditorHooks({ nutrition }: MobileApp, root: HTMLElement): void {
   const { recipeEditor } = nutrition
   onSubmit(root, 'data-nutrition-recipe-editor', form => recipeEditor.submitNutritionRecipeEditor(form))
   onFirst(root, 'data-nutrition-recipe-editor', 'input', (form, { target }) =>
-    recipeEditor.rememberEditor(form, target instanceof Element ? target : null),
+    recipeEditor.captureInput(form, target instanceof Element ? target : null),
   )
   onFirst(root, 'data-nutrition-recipe-editor-cancel', 'click', () => recipeEditor.closeEditor())
-  onFirst(root, 'data-nutrition-recipe-continue', 'click', () => recipeEditor.continueOverNewest())
+  onFirst(root, 'data-nutrition-recipe-continue', 'click', () => recipeEditor.rebaseOnNewestVersion())
   onFirst<HTMLButtonElement>(root, 'data-nutrition-recipe-add-ingredient', 'click', ({ form }) => {
     if (form) recipeEditor.addIngredient(form)
   })

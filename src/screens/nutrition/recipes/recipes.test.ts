@@ -14,7 +14,10 @@ const RECIPES = '/nutrition/canteens/kitchen/recipes'
 const READ = `GET ${RECIPES}`
 const VERIFY = `POST ${RECIPES}/buckwheat/versions/buckwheat-v2/verify`
 
-/** A coach who looks at the recipes of a kitchen. */
+/**
+ * Signs in a user who looks at the recipes of a canteen. The catalog contains one recipe, whose version is a
+ * draft until `verify` was called.
+ */
 function openRecipes(user = COACH) {
   const nutrition: NutritionCoachDay = {
     role: 'coach',
@@ -51,8 +54,8 @@ function openRecipes(user = COACH) {
   }
 }
 
-it('the phone’s copy is shown until the fresh catalog comes, and without a network', async () => {
-  const { app, read, server, ui } = openRecipes()
+it('loads the recipes, and shows the stored ones without a connection', async () => {
+  const { app, read, ui } = openRecipes()
   expect(await read()).toBe(true)
   expect(ui()).toMatchObject({ error: null, loadingCanteenId: null, message: null })
   expect(ui().catalogs.get('kitchen')?.source).toBe('network')
@@ -63,18 +66,24 @@ it('the phone’s copy is shown until the fresh catalog comes, and without a net
   expect(ui().catalogs.get('kitchen')?.source).toBe('cache')
   expect(await read('other')).toBe(false)
   expect(ui().error).toBe('Сохранённого каталога этой столовой нет. Подключитесь к серверу.')
+})
 
-  app.update({ isOnline: true })
+it('shows the stored recipes as read-only if the response is invalid', async () => {
+  const { read, server, ui } = openRecipes()
+  await read()
   server.answer(READ, createRecipeCatalog({ ...createRecipeVersion(), canteenId: 'other' }))
   expect(await read()).toBe(false)
   expect(ui()).toMatchObject({
     error: 'Каталог рецептур не прошёл локальную проверку.',
     message: 'Свежий каталог недоступен: сохранённая копия открыта только для чтения.',
   })
+})
+
+it('loads no recipes for an athlete', async () => {
   expect(await openRecipes(ATHLETE).read()).toBe(false)
 })
 
-it('who may no longer see the recipes loses them, and keeps what is typed', async () => {
+it('deletes the stored recipes after a refused request, but keeps the input of the editor', async () => {
   const { app, read, server, ui } = openRecipes()
   await read()
   const editor = createEmptyNutritionRecipeEditor('kitchen')
@@ -85,21 +94,21 @@ it('who may no longer see the recipes loses them, and keeps what is typed', asyn
   expect(loadNutritionRecipeCatalogCache(COACH.id, 'kitchen')).toBeNull()
 })
 
-it('the recipes come with the day that names their canteen, whichever read has brought it', async () => {
+it('loads the recipes as soon as the day is loaded, even by another request', async () => {
   const { app, records, server, ui } = openRecipes()
   const { nutrition } = app.state.data
   app.changeData(data => ({ ...data, nutrition: null }))
   records['/nutrition/day'] = { nutrition }
-  const answer = server.hold('GET /nutrition/day')
+  const response = server.hold('GET /nutrition/day')
   app.nutrition.sections.switchSection('recipes')
   await settle(server)
   await app.nutrition.day.refreshNutritionData(true)
-  answer.release()
+  response.release()
   await settle(server)
   expect(ui().catalogs.get('kitchen')?.source).toBe('network')
 })
 
-it('two presses while the day is read do not overtake each other without end', async () => {
+it('fetches the day only twice if the recipes are opened twice while it is loading', async () => {
   const { app, records, server } = openRecipes()
   app.changeData(data => ({ ...data, nutrition: null }))
   records['/nutrition/day'] = {}
@@ -109,7 +118,7 @@ it('two presses while the day is read do not overtake each other without end', a
   expect(server.seen('GET /nutrition/day')).toHaveLength(2)
 })
 
-it('a day that could not be read does not pass for one without canteens', async () => {
+it('does not say that there is no canteen if the day could not be loaded', async () => {
   const { app, server } = openRecipes()
   app.changeData(data => ({ ...data, nutrition: null }))
   server.refuse('GET /nutrition/day', 503)
@@ -119,32 +128,32 @@ it('a day that could not be read does not pass for one without canteens', async 
   expect(app.root.textContent).not.toContain('Столовая не назначена')
 })
 
-it('of two reads the later one is shown, whichever canteen it is for', async () => {
+it('ignores the response for a canteen if another one was selected during the request', async () => {
   const { read, server, ui } = openRecipes()
-  const answer = server.hold(READ)
+  const response = server.hold(READ)
   const early = read()
   await settle(server)
   await read('other')
-  answer.release()
+  response.release()
   expect(await early).toBeNull()
   expect(ui()).toMatchObject({ catalogs: new Map(), loadingCanteenId: null, selectedCanteenId: 'other' })
 })
 
-it('a catalog that was on its way while a recipe was written does not undo it', async () => {
+it('fetches the catalog again if a recipe was saved during the request', async () => {
   const { read, records, server, status, verify } = openRecipes()
   await read()
-  const answer = server.hold(READ)
+  const response = server.hold(READ)
   const reading = read()
   await settle(server)
   await verify()
   records[RECIPES] = createRecipeCatalog(createRecipeVersion())
-  answer.release()
+  response.release()
   expect(await reading).toBe(true)
   expect(status()).toBe('verified')
   expect(server.seen(READ)).toHaveLength(3)
 })
 
-it('a repeated write is the same to the server, and runs once at a time', async () => {
+it('repeats a failed request with the same idempotency key, and never sends two at the same time', async () => {
   const { read, server, ui, verify } = openRecipes()
   await read()
   server.lose(VERIFY)
@@ -164,7 +173,7 @@ it('a repeated write is the same to the server, and runs once at a time', async 
 it.each([
   [409, 'Рецептура уже изменилась. Каталог обновлён — проверьте свежую версию.'],
   [404, 'Не найдено. Каталог обновлён; выберите доступную версию.'],
-])('a write refused with %i brings the fresh catalog', async (code, error) => {
+])('refreshes the catalog if a change is refused with status %i', async (code, error) => {
   const { read, records, server, status, ui, verify } = openRecipes()
   await read()
   records[RECIPES] = createRecipeCatalog(createRecipeVersion())
@@ -174,7 +183,7 @@ it.each([
   expect(status()).toBe('verified')
 })
 
-it('an answer about another recipe changes nothing', async () => {
+it('ignores a response that contains another recipe', async () => {
   const { read, server, status, ui, verify } = openRecipes()
   await read()
   const [recipe] = createRecipeCatalog(createRecipeVersion({ recipeId: 'soup' })).recipes
@@ -198,7 +207,7 @@ function type(selector: string, value: string): void {
 const NAME = '[data-recipe-field="name"]'
 const CONFIRMED = '[data-recipe-field="allergensConfirmed"]'
 
-it('a typed recipe belongs to its canteen, and nothing throws it away unasked', async () => {
+it('asks before unsaved input of the editor is discarded', async () => {
   const { app, read, server, ui } = openRecipes()
   await read()
   press('[data-nutrition-recipe-new]')
@@ -216,7 +225,7 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   expect(confirm).toHaveBeenCalledTimes(5)
   expect(find('[data-nutrition-recipe-canteen]').value).toBe('kitchen')
 
-  // A menu of another canteen reads its recipes.
+  // Loading the recipes of another canteen, as a menu does, shows that canteen but keeps the input.
   await read('other', true)
   expect(document.querySelector(NAME)).toBeNull()
   app.nutrition.recipeEditor.changeCanteen('kitchen')
@@ -231,7 +240,7 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   expect(ui().editor?.canteenId).toBe('kitchen')
 })
 
-it('a recipe whose answer was lost is not made twice, though another was verified meanwhile', async () => {
+it('keeps the idempotency key of a failed save if another version is verified before the next attempt', async () => {
   const { app, read, records, server, ui, verify } = openRecipes()
   await read()
   const [recipe] = createRecipeCatalog(createRecipeVersion()).recipes
@@ -256,7 +265,7 @@ it('a recipe whose answer was lost is not made twice, though another was verifie
   expect(ui().editor).toBeNull()
 })
 
-it('another composition withdraws what the source was seen to prove, and a newer version asks to be looked at', async () => {
+it('unchecks what the source confirms if the composition changes or the recipe has got a newer version', async () => {
   const { read, records, ui } = openRecipes()
   await read()
   press('[data-nutrition-recipe] > summary')
@@ -264,18 +273,18 @@ it('another composition withdraws what the source was seen to prove, and a newer
   type(NAME, 'Гречка')
   expect(find(CONFIRMED).checked).toBe(true)
   type('[data-ingredient-field="name"]', 'Гречка с соей')
-  const withdrawn = {
+  const unchecked = {
     allergensConfirmed: false,
     evidenceAllergens: false,
     evidenceIngredients: false,
     evidenceNutrientKeys: [],
   }
-  expect(ui().editor).toMatchObject(withdrawn)
+  expect(ui().editor).toMatchObject(unchecked)
 
   press(CONFIRMED)
   press('[data-recipe-evidence-nutrient="energyKcal"]')
   type('[data-recipe-field="yieldGrams"]', '500')
-  expect(ui().editor).toMatchObject(withdrawn)
+  expect(ui().editor).toMatchObject(unchecked)
 
   press(CONFIRMED)
   const newer = createRecipeVersion({ id: 'newer', version: 3, allergens: ['Молоко', 'рыба'] })
@@ -283,14 +292,14 @@ it('another composition withdraws what the source was seen to prove, and a newer
   await read()
   press('[data-nutrition-recipe-continue]')
   expect(ui().editor).toMatchObject({
-    ...withdrawn,
+    ...unchecked,
     allergens: 'молоко, рыба',
     expectedVersion: 3,
     name: 'Гречка',
   })
 })
 
-it('a portion is worked out for what stands in its field', async () => {
+it('shows the nutrients for the portion in the field, and ignores results for another portion or recipe', async () => {
   const { app, read, records, server, ui } = openRecipes()
   records[RECIPES] = createRecipeCatalog(createRecipeVersion())
   const PORTION = `POST ${RECIPES}/buckwheat/versions/buckwheat-v2/calculate-portion`
@@ -310,12 +319,12 @@ it('a portion is worked out for what stands in its field', async () => {
   })
   expect(server.seen(PORTION)[0]?.body).toEqual({ portionGrams: 150.5 })
 
-  const answer = server.hold(PORTION)
+  const response = server.hold(PORTION)
   press('[data-nutrition-recipe-calculate]')
   await settle(server)
-  app.nutrition.recipePortions.rememberPortion('buckwheat', 'buckwheat-v2', '20')
+  app.nutrition.recipePortions.setPortion('buckwheat', 'buckwheat-v2', '20')
   app.render()
-  answer.release()
+  response.release()
   await settle(server)
   expect(ui().portionPreview).toMatchObject({ portionGrams: '20', selection: null })
 

@@ -10,7 +10,7 @@ import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
 
-/** The recipes of one canteen: read without a network, written with one. */
+/** Renders the recipes of one canteen. Without a connection they are read-only. */
 export function renderNutritionRecipeCatalogScreen(
   state: AppState,
   nutritionUi: NutritionUiState,
@@ -19,7 +19,8 @@ export function renderNutritionRecipeCatalogScreen(
   const { isOnline } = state
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
-  // The day names the canteens. One that could not be read says nothing about them.
+  // The list of canteens belongs to the data of the day. Until the day is loaded, it is unknown whether there
+  // are canteens.
   const isUnread = nutritionUi.isReadingDay || (isOnline && !nutrition)
   if (!canteen && isUnread) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {

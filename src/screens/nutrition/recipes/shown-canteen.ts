@@ -3,7 +3,10 @@ import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import type { AppState } from '../../common/state'
 import type { NutritionUiState } from '../nutrition-ui'
 
-/** The canteen that the recipe view shows, and that its controls are about. */
+/**
+ * Returns the ID of the canteen whose recipes are shown: the selected one if it is available, otherwise the
+ * first.
+ */
 export function getShownRecipeCanteenId(
   { data, selectedDayDate, session }: Pick<AppState, 'data' | 'selectedDayDate' | 'session'>,
   { selectedCanteenId }: Pick<NutritionUiState, 'selectedCanteenId'>,

@@ -21,7 +21,7 @@ export function renderNutritionDailyTargetValues(values: NutritionDailyTargetVal
   </div>`
 }
 
-/** What the menu promises and what was eaten, beside the target. */
+/** Compares the nutrients of the daily target, of the menu and of what was eaten. */
 export function renderNutritionDailyComparison({
   actual,
   planned,
@@ -51,7 +51,7 @@ function getSetNutrients(values: NutritionDailyTargetValues) {
   return NUTRITION_DAILY_TARGET_NUTRIENTS.filter(({ key }) => typeof values[key] === 'number')
 }
 
-/** Per cent of the target, as far as it is known. */
+/** Returns the known amount in percent of the target, at most 100. */
 function getShare(aggregate: NutritionAggregate, key: NutritionNutrientKey, target: number | null): number {
   const sum = getNutritionSum(aggregate, key)
   const known = sum?.exactValue ?? sum?.knownSubtotal

@@ -21,7 +21,7 @@ import type {
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
-/** `version` is what the form begins with. */
+/** Renders the form for a daily target. `version` contains the initial values. */
 export function renderNutritionDailyTargetForm(
   { isBusy, isOnline, selectedDayDate }: Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>,
   { athleteId, capabilities, target }: NutritionDailyTargetProjection,
@@ -29,7 +29,8 @@ export function renderNutritionDailyTargetForm(
 ): Markup {
   const isAllowed = target ? capabilities.canRevise : capabilities.canCreate
   const subject = `${athleteId} ${selectedDayDate}`
-  // One filled button for one decision: what is saved already waits to be published.
+  // Only one button is highlighted as the next step. If a saved draft can be published, it is the publish
+  // button.
   const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
   return html`<form
     data-keep="${getDailyTargetFormKey(athleteId, selectedDayDate)}"

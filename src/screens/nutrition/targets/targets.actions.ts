@@ -5,15 +5,21 @@ import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadTo } from '../../common/scroll-to'
 
-/** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
+/**
+ * Saves, publishes and withdraws the daily target, which says how much energy and nutrients an athlete should
+ * eat.
+ */
 export class TargetActions {
-  /** By user and write: a repeat of the same goes out under the same key, and the server does it once. */
+  /**
+   * The idempotency keys, by user and request. A repeated request uses the same key, so that the server
+   * carries it out only once.
+   */
   readonly #intents = new Map<string, NutritionMutationIntent>()
 
   constructor(private readonly app: MobileApp) {}
 
   async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
-    if (!this.mayChange()) return
+    if (!this.checkCoachRole()) return
     const capture = captureNutritionDailyTargetForm(form)
     if (!capture.ok) return this.app.refuse(capture.error)
     const { input } = capture
@@ -23,7 +29,7 @@ export class TargetActions {
       const key = this.getDailyTargetMutationId(`create:${input.athleteId}:${input.targetDate}`, input)
       await writes.runNutritionMutation('Черновик суточной цели создан.', async api => {
         await api.createNutritionDailyTarget(input, key)
-        this.forgetForm(form)
+        this.deleteSavedInput(form)
       })
       return
     }
@@ -35,7 +41,7 @@ export class TargetActions {
     const key = this.getDailyTargetMutationId(`revise:${targetId}:${expectedVersion}`, body)
     await writes.runNutritionMutation('Новая версия суточной цели сохранена как черновик.', async api => {
       await api.reviseNutritionDailyTarget(targetId, body, key)
-      this.forgetForm(form)
+      this.deleteSavedInput(form)
     })
   }
 
@@ -45,7 +51,7 @@ export class TargetActions {
     versionId: string,
     expectedVersion: number,
   ): Promise<void> {
-    if (!this.mayChange()) return
+    if (!this.checkCoachRole()) return
     if (!targetId || !versionId || !isVersion(expectedVersion)) {
       return this.app.refuse('Суточная цель уже изменилась. Обновите данные.')
     }
@@ -55,18 +61,21 @@ export class TargetActions {
       action === 'publish' ? 'Суточная цель опубликована спортсмену.' : 'Версия суточной цели отменена.',
       api => api.transitionNutritionDailyTarget(action, targetId, versionId, body, key),
     )
-    // The coach may be typing or scrolling by now.
-    if (changed && !this.app.deferredTrainingRender) this.leadToCard(targetId)
+    // A deferred render means that the coach is using the screen now.
+    if (changed && !this.app.deferredTrainingRender) this.scrollToCard(targetId)
   }
 
   /** The form above the pressed button has collapsed. Does nothing if another athlete or day is shown by now. */
-  private leadToCard(targetId: string): void {
+  private scrollToCard(targetId: string): void {
     const form = this.app.root.querySelector(`[data-nutrition-daily-target-id="${CSS.escape(targetId)}"]`)
     leadTo(form?.closest<HTMLElement>('[data-nutrition-daily-target-card]'))
   }
 
-  /** The server has it: the next page begins with what was saved, not with what was typed. */
-  private forgetForm(form: HTMLFormElement): void {
+  /**
+   * Deletes the saved input of a form after a successful request, and removes `data-keep`, so that the next
+   * render doesn't restore it.
+   */
+  private deleteSavedInput(form: HTMLFormElement): void {
     const { keep = '' } = form.dataset
     this.app.nutrition.unsavedForms.delete(keep)
     const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
@@ -80,7 +89,7 @@ export class TargetActions {
     return intent.idempotencyKey
   }
 
-  private mayChange(): boolean {
+  private checkCoachRole(): boolean {
     if (isCoachRole(this.app.state.session.user?.role)) return true
     this.app.refuse('Суточную цель может изменять только тренер или администратор.')
     return false

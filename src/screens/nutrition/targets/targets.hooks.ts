@@ -8,7 +8,7 @@ export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
   const keep = (form: HTMLFormElement): void => {
     app.nutrition.unsavedForms.saveForm(form)
-    showUnsaved(form)
+    updateUnsavedState(form)
   }
   for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, keep)
   onEach<HTMLButtonElement>(root, 'data-nutrition-daily-target-reset', 'click', ({ form }) => {
@@ -31,19 +31,22 @@ export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   }
 }
 
-function showUnsaved(form: HTMLFormElement): void {
+function updateUnsavedState(form: HTMLFormElement): void {
   const isChanged = hasFormChanges(form)
   const { keepVersion, nutritionDailyTargetExpectedVersion: version } = form.dataset
   const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
   if (outdated) outdated.hidden = !isChanged || keepVersion === version
-  // The form of a target that somebody has published meanwhile is folded away.
+  // Opens the section if the target was published in the meantime and the form is therefore collapsed.
   const fold = form.closest('details')
   if (fold && isChanged) fold.open = true
-  lockPublishing(form, isChanged)
+  updatePublishButton(form, isChanged)
 }
 
-/** What is published is the stored draft, not the figures that stand in the form: those are to be saved first. */
-function lockPublishing(form: HTMLFormElement, isChanged: boolean): void {
+/**
+ * Disables the button that publishes the target while the form has unsaved changes, because only the saved
+ * draft is published.
+ */
+function updatePublishButton(form: HTMLFormElement, isChanged: boolean): void {
   const card = form.closest('[data-nutrition-daily-target-card]')
   const publish = card?.querySelector<HTMLButtonElement>('[data-nutrition-daily-target-action=publish]')
   const reason = card?.querySelector<HTMLElement>('[data-nutrition-daily-target-unsaved]')

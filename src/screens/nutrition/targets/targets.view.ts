@@ -14,8 +14,8 @@ import { renderNutritionDailyTargetForm } from './target-form.view'
 type TargetState = Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>
 
 /**
- * Where a coach sets what an athlete should eat that day, and lets the athlete see it. A menu is tied to the target by
- * the day's own screen alone.
+ * Renders the daily target for the coach, with the buttons to publish and withdraw it. Only a menu that is
+ * saved on the screen for a single day is linked to the target.
  */
 export function renderCoachNutritionDailyTarget(
   state: TargetState,
@@ -44,14 +44,14 @@ export function renderCoachNutritionDailyTarget(
     ${
       isPublished
         ? html`${renderNutritionDailyTargetValues(current.values)}
-          <div>${renderChange(state, projection, current, actions)}${outcome}</div>`
+          <div>${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>`
         : html`${renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}${actions}${outcome}`
     }
   </article>`
 }
 
 /** Renders the form and the actions of a published target collapsed, because the coach's next step is the menu. */
-function renderChange(
+function renderCollapsedForm(
   state: TargetState,
   projection: NutritionDailyTargetProjection,
   version: NutritionDailyTargetVersion,
@@ -76,7 +76,10 @@ export function renderNutritionDailyTargetStatus(version: NutritionDailyTargetVe
   return html`<span class="chip ${tone}">${label} · v${version.version}</span>`
 }
 
-/** The group waits for a running operation; to publish waits for unsaved input as well (`targets.hooks.ts`). */
+/**
+ * Renders the buttons that publish or withdraw the target. `targets.hooks.ts` disables publishing while the
+ * form has unsaved changes.
+ */
 function renderActions(
   { isBusy, isOnline }: TargetState,
   { capabilities, publishedVersion }: NutritionDailyTargetProjection,
@@ -92,8 +95,8 @@ function renderActions(
     current.status === 'draft' &&
       canCancel &&
       renderAction('cancel', target, current, 'Отменить черновик цели'),
-    current.status === 'published' && canCancel && renderWithdrawal(target, current),
-    older && canCancel && renderWithdrawal(target, older),
+    current.status === 'published' && canCancel && renderWithdrawButton(target, current),
+    older && canCancel && renderWithdrawButton(target, older),
   ].filter(Boolean)
   if (buttons.length === 0) return null
   return html`<fieldset class="stack" ${lockWhileBusy(isBusy, false, isOnline)}>
@@ -102,7 +105,7 @@ function renderActions(
   </fieldset>`
 }
 
-function renderWithdrawal(target: NutritionDailyTarget, version: NutritionDailyTargetVersion): Markup {
+function renderWithdrawButton(target: NutritionDailyTarget, version: NutritionDailyTargetVersion): Markup {
   return renderAction('cancel', target, version, 'Снять опубликованную цель')
 }
 

@@ -27,7 +27,10 @@ import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
 import { renderRetiredRecipeWarning } from '../withdrawn-dishes.view'
 
-/** The chosen day: what became of it on the server, what can be done with it as a whole, and its menu. */
+/**
+ * Renders the selected day in the week planner: conflicts with the server, actions for the whole day, the
+ * daily target and the menu.
+ */
 export function renderNutritionWeekDay(
   state: AppState,
   nutritionUi: NutritionUiState,
@@ -37,18 +40,21 @@ export function renderNutritionWeekDay(
   const { week } = nutritionUi
   const dayMenus = Object.values(state.nutritionDrafts)
   const draft = getNutritionWeekDayDraft({ ...week, dayMenus }, state.selectedDayDate)
-  // Another day may have been chosen on another tab.
+  // A date outside the open week may have been selected on another screen.
   if (!draft) return html`<p class="note">Выберите день недели.</p>`
   const catalog = nutritionUi.catalogs.get(workspace.canteenId)?.catalog
   return html`
-    ${renderStaleDay(state, week, draft, catalog)}
+    ${renderVersionConflict(state, week, draft, catalog)}
     ${renderDayActions(state, week, workspace)}
     ${renderTarget(state, workspace)}
     ${renderMenu(state, nutritionUi, draft, canteens)}`
 }
 
-/** Somebody else has changed the day as well: the coach decides which version goes on. */
-function renderStaleDay(
+/**
+ * Renders a warning if the server has a newer version of the day than the one that the coach has edited. The
+ * coach decides which version to keep.
+ */
+function renderVersionConflict(
   state: AppState,
   week: NutritionWeekUi,
   draft: NutritionCoachDraft,
@@ -67,8 +73,15 @@ function renderStaleDay(
   </div>`
 }
 
-/** The kitchen got the day while the coach was changing it: what was typed can be read, and goes on where it can be sent. */
-function renderLateDay(state: AppState, week: NutritionWeekUi, order: NutritionOrder): Markup | null {
+/**
+ * Renders the coach's unsaved changes if the day was sent to the canteen in the meantime. They can be moved
+ * to the screen for a single day.
+ */
+function renderChangesOfSentDay(
+  state: AppState,
+  week: NutritionWeekUi,
+  order: NutritionOrder,
+): Markup | null {
   const draft = week.workspace?.drafts[state.selectedDayDate]
   if (!draft) {
     return Object.hasOwn(state.nutritionDrafts, order.id)
@@ -79,13 +92,13 @@ function renderLateDay(state: AppState, week: NutritionWeekUi, order: NutritionO
     <p>Ваши правки этого дня в отправленный рацион не вошли. Перенесите их на дневной экран как следующую версию или отбросьте: до этого сервер не примет неделю.</p>
     <details data-keep="typed menu ${order.id} ${order.currentVersion}">
       <summary>Мои правки</summary>
-      ${renderMenuToRead('Мои правки', nutritionCoachDraftToUpsertInput(draft))}
+      ${renderReadOnlyMenu('Мои правки', nutritionCoachDraftToUpsertInput(draft))}
     </details>
     ${order.id !== '' && html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-move-day>Перенести мои правки на дневной экран</button>`}
   </div>`
 }
 
-/** A day with changes can always go back to what the server has, also when the kitchen has it by now. */
+/** Renders the buttons that copy, open or discard the selected day. */
 function renderDayActions(state: AppState, week: NutritionWeekUi, workspace: NutritionWeekWorkspace): Markup {
   const { selectedDayDate: date } = state
   const others = nutritionWeekDates(workspace.startDate).filter(other => other !== date)
@@ -132,27 +145,28 @@ function renderMenu(
   const { serviceDate } = draft
   const order = getNutritionWeekOrder(week.response, serviceDate)
   if (order && isNutritionWeekDayLocked(week, serviceDate)) {
-    return html`${renderLateDay(state, week, order)}
+    return html`${renderChangesOfSentDay(state, week, order)}
       ${renderRetiredRecipeWarning(nutritionUi, { ...order, canteenId: draft.canteenId })}
       <p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
       <article class="card">${renderServerMenu(order, nutritionUi.catalogs.get(draft.canteenId)?.catalog)}</article>`
   }
-  // Nobody should begin on a blank day that turns out to have a menu a moment later.
+  // Renders no form while the day is loading, so that the coach doesn't begin an empty menu although there is
+  // one.
   if (week.loading && !week.workspace?.drafts[serviceDate]) return null
   const day = { facilities: [...canteens], orders: order ? [{ order }] : [] }
   return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, day, nutritionUi)}</div>`
 }
 
-/** To read beside one's own changes, or where there is nothing to change. */
+/** Renders the menu on the server without form fields. */
 function renderServerMenu(order: NutritionOrder, catalog: NutritionRecipeCatalog | undefined): Markup | null {
   const version = getCurrentNutritionOrderVersion(order)
   if (!version) return null
   const { kitchenRestrictionCodes, menu } = readNutritionOrderVersion(version)
   const meals = withNewAllergens(catalog, menu.meals)
-  return renderMenuToRead('Меню на сервере', { kitchenRestrictionCodes, menu: { meals } })
+  return renderReadOnlyMenu('Меню на сервере', { kitchenRestrictionCodes, menu: { meals } })
 }
 
-function renderMenuToRead(
+function renderReadOnlyMenu(
   title: string,
   { kitchenRestrictionCodes: codes, menu }: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes' | 'menu'>,
 ): Markup {

@@ -26,20 +26,23 @@ import type { NutritionWeekUi } from '../nutrition-ui'
 const DAYS_OF_WEEK = 7
 const createId = (): string => createNutritionDraftEntityId('item')
 
-/** What a coach does with whole days of the open week. */
+/** Copies, discards and moves whole days in the week planner. */
 export class WeekDayActions {
   constructor(private readonly app: MobileApp) {}
 
   selectDay(date: string): void {
     const { app } = this
     if (!date || app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
-    this.showDay(date)
+    this.setSelectedDay(date)
     app.update({ error: null, message: null })
     app.nutrition.day.refreshNutritionData(true)
   }
 
-  /** The next render shows it. Another athlete may have been chosen on another tab since the week was opened. */
-  showDay(date: string): void {
+  /**
+   * Selects a day without rendering. Also selects the athlete of the open week again, because another one may
+   * have been selected on a different screen.
+   */
+  setSelectedDay(date: string): void {
     const { workspace } = this.week
     if (workspace) this.app.setQuietly({ selectedAthleteId: workspace.athleteId, selectedDayDate: date })
   }
@@ -70,11 +73,11 @@ export class WeekDayActions {
       const destination = getNutritionWeekDayToReplace(this.week, dates[dayOffset] ?? '')
       return destination ? [nutritionDraftFromTemplate(menu, destination, createId)] : []
     })
-    // A day that came without its menu takes none away.
+    // Ignores days that are empty in the template.
     app.nutrition.week.applyNutritionWeekDays(drafts.filter(isFilled))
   }
 
-  /** The filled days of the open week become the plan of the next one. */
+  /** Opens the next week and fills it with the menus of the current one. */
   async copyNutritionWeekForward(): Promise<void> {
     const { app } = this
     if (!app.nutrition.week.captureActiveNutritionWeek()) return
@@ -101,6 +104,7 @@ export class WeekDayActions {
     app.nutrition.week.applyNutritionWeekDays(copies)
   }
 
+  /** Discards the unsaved changes of the selected day, after asking the coach. */
   discardDay(): void {
     const { app } = this
     const { workspace } = this.week
@@ -113,8 +117,11 @@ export class WeekDayActions {
     app.render()
   }
 
-  /** The coach's own version is to become the next one of an order that somebody else has changed. */
-  keepDay(): void {
+  /**
+   * Keeps the coach's changes although the order has a newer version on the server. They will be saved as the
+   * version after it.
+   */
+  rebaseDay(): void {
     const { app } = this
     if (app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
     const { response, workspace } = this.week
@@ -129,10 +136,11 @@ export class WeekDayActions {
   }
 
   /**
-   * The kitchen has got the day meanwhile: what was typed becomes the next version of its order, which the day's own
-   * screen saves and sends. It leaves the week once the phone has it there.
+   * Moves the changes of a day that was sent to the canteen in the meantime to the screen for a single day.
+   * Only there can they be saved as a new version and sent. The week planner keeps them if the storage is
+   * full.
    */
-  moveDayToItsScreen(): void {
+  moveDayToDayScreen(): void {
     const { app } = this
     const { response, workspace } = this.week
     const { isBusy, nutritionDrafts, selectedDayDate: date } = app.state
@@ -149,7 +157,8 @@ export class WeekDayActions {
     const { draftStore } = app.nutrition
     const isStored = draftStore.persistNutritionDrafts(true, order.id)
     const error = draftStore.getStorageError()
-    // A wrong figure can be put right there.
+    // Continues if only an input error prevents the draft from being stored: the coach can correct it on the
+    // other screen.
     if (!isStored && error !== NUTRITION_DRAFT_FAULT_ERROR) {
       app.update({ error, message: null, nutritionDrafts })
       return
@@ -163,12 +172,13 @@ export class WeekDayActions {
     app.render()
   }
 
+  /** Opens the screen for a single day, and scrolls to the button that sends the menu. */
   async openDayForSending(): Promise<void> {
     const { app } = this
     const { workspace } = this.week
     if (app.state.isBusy || !workspace || !app.nutrition.week.captureActiveNutritionWeek()) return
     const { selectedDayDate: serviceDate } = app.state
-    this.showDay(serviceDate)
+    this.setSelectedDay(serviceDate)
     app.nutrition.changeUi({ section: 'orders' })
     app.update({
       error: null,
@@ -176,9 +186,9 @@ export class WeekDayActions {
         'Дневной экран показывает сохранённую серверную версию. Локальные правки недели остаются отдельно; сначала сохраните их в разделе «Неделя столовой».',
     })
     const { day, orders } = app.nutrition
-    const isShown = orders.showNextStep({ ...workspace, serviceDate })
+    const isShown = orders.scrollToSendButton({ ...workspace, serviceDate })
     const isRead = await day.refreshNutritionData(true)
-    if (isRead && !isShown) orders.showNextStep({ ...workspace, serviceDate })
+    if (isRead && !isShown) orders.scrollToSendButton({ ...workspace, serviceDate })
   }
 
   private get week(): NutritionWeekUi & OpenNutritionWeek {
@@ -186,7 +196,7 @@ export class WeekDayActions {
   }
 }
 
-/** The food was chosen for an athlete who may not have everything: both days may forbid something. */
+/** Copies the dishes, and adds the restrictions of the source day to those of the destination. */
 function copyDayWithRestrictions(
   source: NutritionCoachDraft,
   destination: NutritionCoachDraft,

@@ -8,25 +8,28 @@ import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
 import type { NutritionWeekIdentity, NutritionWeeklyTemplate } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
-import { createInitialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
+import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
 
-/** Goes to a week: what the phone has of it first, then what the server has. */
+/** Opens a week in the week planner: first from local storage, then from the server. */
 export class WeekOpeningActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** What is left out stays as it is. Ends once the week, its templates and the recipes have been read. */
+  /**
+   * Opens a week. Omitted arguments keep the current selection. Waits until the week, its templates and the
+   * recipes are loaded.
+   */
   async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
     const { app } = this
     const { isBusy, isOnline, session } = app.state
     const { week } = app.nutrition.nutritionUi
     if (!isCoachRole(session.user?.role)) return
     if (isBusy || week.saving || !app.nutrition.week.captureActiveNutritionWeek()) {
-      // The pickers go back to the week that is open.
+      // Resets the lists to the week that is still open.
       app.render()
       return
     }
 
-    const identity = this.chooseWeek(startDate, canteenId, athleteId)
+    const identity = this.getWeekIdentity(startDate, canteenId, athleteId)
     const fault = identity
       ? getWeekStartError(identity.startDate)
       : 'Сначала выберите спортсмена и подключите столовую.'
@@ -40,14 +43,14 @@ export class WeekOpeningActions {
     }
 
     app.nutrition.nutritionWeekSequence += 1
-    this.show(identity, isSameWeek ? week : createInitialNutritionWeekUi())
+    this.showStoredWeek(identity, isSameWeek ? week : initialNutritionWeekUi())
     if (!isOnline) return
     const recipes = app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
     app.nutrition.day.refreshNutritionData(true)
-    await Promise.all([recipes, this.readWeek(identity)])
+    await Promise.all([recipes, this.fetchWeek(identity)])
   }
 
-  private chooseWeek(
+  private getWeekIdentity(
     startDate?: string,
     canteenId?: string,
     athleteId?: string,
@@ -65,7 +68,7 @@ export class WeekOpeningActions {
     }
   }
 
-  private show(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
+  private showStoredWeek(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
     const { app } = this
     const { isOnline, selectedDayDate } = app.state
     const { athleteId, canteenId, startDate } = identity
@@ -74,7 +77,7 @@ export class WeekOpeningActions {
       section: 'week',
       selectedCanteenId: canteenId,
       week: {
-        ...createInitialNutritionWeekUi(),
+        ...initialNutritionWeekUi(),
         importPreview,
         importText,
         loading: isOnline,
@@ -93,7 +96,7 @@ export class WeekOpeningActions {
     })
   }
 
-  private async readWeek(identity: NutritionWeekIdentity): Promise<void> {
+  private async fetchWeek(identity: NutritionWeekIdentity): Promise<void> {
     const { app } = this
     const sequence = app.nutrition.nutritionWeekSequence
     const owner = app.captureSignedInUser()
@@ -101,10 +104,10 @@ export class WeekOpeningActions {
     try {
       const answer = await owner.api.loadNutritionWeek(identity)
       if (!isCurrent()) return
-      this.enterWeek(identity, answer?.nutritionWeek)
+      this.applyWeek(identity, answer?.nutritionWeek)
       const list = await owner.api.listNutritionWeeklyTemplates(identity.canteenId)
       if (!isCurrent()) return
-      this.enterTemplates(readNutritionTemplates(list?.templates))
+      this.applyTemplates(readNutritionTemplates(list?.templates))
     } catch (error) {
       if (!isCurrent()) return
       app.nutrition.week.changeWeek({ loading: false })
@@ -112,7 +115,7 @@ export class WeekOpeningActions {
     }
   }
 
-  private enterWeek(identity: NutritionWeekIdentity, answer: unknown): void {
+  private applyWeek(identity: NutritionWeekIdentity, answer: unknown): void {
     const response = readNutritionWeek(answer, identity)
     if (!response) throw new Error('Сервер вернул другую неделю.')
     const { workspace } = this.app.nutrition.nutritionUi.week
@@ -125,8 +128,8 @@ export class WeekOpeningActions {
     this.app.renderInBackground()
   }
 
-  /** One that was made while the list was on its way is not in it. */
-  private enterTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
+  /** Keeps a template that was created during the request and is therefore missing in the response. */
+  private applyTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
     const { templates } = this.app.nutrition.nutritionUi.week
     const known = new Map([...listed, ...templates].map(template => [template.id, template]))
     this.app.nutrition.week.changeWeek({ templates: [...known.values()] })

@@ -21,13 +21,16 @@ import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { leadIntoMiddle } from '../../common/scroll-to'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
-import { describeNutritionDraftFault, leadToFaultyField } from '../order/faulty-field'
+import { describeNutritionDraftError, scrollToInvalidField } from '../order/faulty-field'
 
-const LONGEST_NAME = 100
-const NOT_CLEARED =
+const MAX_TEMPLATE_NAME_LENGTH = 100
+const WEEK_NOT_CLEARED_MESSAGE =
   'Неделя сохранена на сервере, но локальный черновик очистить не удалось. Обновите данные перед повторной правкой.'
 
-/** Sends the week, or keeps it as a template. What is sent stays on the phone until the server has confirmed it. */
+/**
+ * Saves the open week, or a template made from it, to the server. Unsaved changes stay in local storage until
+ * the server has confirmed them.
+ */
 export class WeekSaveActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -37,13 +40,13 @@ export class WeekSaveActions {
     if (!workspace || !app.nutrition.nutritionUi.week.response) return
     const drafts = Object.values(workspace.drafts)
     if (drafts.length === 0) {
-      return app.refuse(`Нет изменённых дней для сохранения.${this.describeTypedTargets(workspace)}`)
+      return app.refuse(`Нет изменённых дней для сохранения.${this.describeUnsavedTargets(workspace)}`)
     }
     const undecided = Object.keys(workspace.drafts).find(date =>
       isNutritionWeekDayUndecided(app.nutrition.nutritionUi.week, date),
     )
     if (undecided) {
-      app.nutrition.week.days.showDay(undecided)
+      app.nutrition.week.days.setSelectedDay(undecided)
       const error = `${formatShortDate(undecided)}: день изменился на сервере. Решите, что станет с вашими правками, и сохраните неделю ещё раз.`
       app.refuse(error)
       leadIntoMiddle(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
@@ -52,19 +55,19 @@ export class WeekSaveActions {
     for (const draft of drafts) {
       const fault = findNutritionDraftError(draft)
       if (!fault) continue
-      this.refuseDay(draft, fault)
+      this.showDayError(draft, fault)
       return
     }
 
     const input = createNutritionWeekInput(workspace)
     const mutationIntent = getOrCreateNutritionIntent(workspace.mutationIntent, input, 'week')
-    if (!this.keepIntent({ mutationIntent })) return
+    if (!this.saveIntent({ mutationIntent })) return
     const operation = this.begin()
     try {
-      await app.nutrition.restrictions.checkBeforeSave(drafts, changed => this.keepOutdated(changed))
+      await app.nutrition.restrictions.checkBeforeSave(drafts, changed => this.saveChangedDays(changed))
       const answer = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
       if (!operation.owner.isCurrent()) return
-      this.settleWeek(operation, workspace, answer?.nutritionWeek)
+      this.applySavedWeek(operation, workspace, answer?.nutritionWeek)
       app.nutrition.restrictions.markOutdated()
       app.nutrition.day.refreshNutritionData(true)
     } catch (error) {
@@ -75,23 +78,24 @@ export class WeekSaveActions {
           ? 'Неделя изменилась на сервере. Ничего не перезаписано; локальные правки сохранены. Обновите неделю и сравните версии.'
           : toFriendlyError(error),
       )
-      // Folded away far above, and there is no other way on.
+      // Scrolls to the refresh button, which is in a section that may be collapsed. The week can't be saved
+      // without a refresh.
       const refresh = isChanged && app.root.querySelector<HTMLElement>('[data-nutrition-week-refresh]')
       if (refresh && operation.owner.isCurrent()) leadIntoMiddle(refresh)
     }
   }
 
-  private keepOutdated([first, ...others]: [NutritionCoachDraft, ...NutritionCoachDraft[]]): void {
+  private saveChangedDays([first, ...others]: [NutritionCoachDraft, ...NutritionCoachDraft[]]): void {
     const { week } = this.app.nutrition
     for (const draft of [first, ...others]) week.rememberNutritionWeekDraft(draft)
-    week.days.showDay(first.serviceDate)
+    week.days.setSelectedDay(first.serviceDate)
   }
 
-  private refuseDay({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftError): void {
+  private showDayError({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftError): void {
     const { app } = this
-    app.nutrition.week.days.showDay(serviceDate)
-    app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftFault(fault)}`)
-    leadToFaultyField(app.root, key, fault.place)
+    app.nutrition.week.days.setSelectedDay(serviceDate)
+    app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftError(fault)}`)
+    scrollToInvalidField(app.root, key, fault.place)
   }
 
   async saveNutritionWeekTemplate(): Promise<void> {
@@ -99,7 +103,8 @@ export class WeekSaveActions {
     const workspace = this.captureWeek()
     if (!workspace) return
     const name = app.root.querySelector<HTMLInputElement>('[data-nutrition-template-name]')?.value.trim()
-    if (!name || name.length > LONGEST_NAME) return app.refuse('Введите название шаблона, до 100 символов.')
+    if (!name || name.length > MAX_TEMPLATE_NAME_LENGTH)
+      return app.refuse('Введите название шаблона, до 100 символов.')
     const { canteenId, startDate } = workspace
     const { week } = app.nutrition.nutritionUi
     const dates = nutritionWeekDates(startDate)
@@ -108,8 +113,8 @@ export class WeekSaveActions {
     const unsafe = days.find(({ menu }) => containsUnsafeNutritionText(menu))
     const draft = unsafe && getNutritionWeekDayDraft(week, dates[unsafe.dayOffset] ?? '')
     if (draft) {
-      // A template takes no notes along.
-      this.refuseDay(draft, { text, place: findUnsafeFieldLocation({ ...draft, restrictionNotes: '' }) })
+      // Ignores the notes, because a template doesn't contain them.
+      this.showDayError(draft, { text, place: findUnsafeFieldLocation({ ...draft, restrictionNotes: '' }) })
       return
     }
     if (days.length === 0 || containsUnsafeNutritionText([name, days])) return app.refuse(text)
@@ -120,17 +125,20 @@ export class WeekSaveActions {
     const isKnown = week.templates.some(template => template.name.toLowerCase() === name.toLowerCase())
     const question = `Шаблон «${name}» уже есть. Сохранить ещё один с тем же названием?`
     if (isKnown && !isRepeat && !confirm(question)) return
-    if (!this.keepIntent({ templateMutationIntent: intent })) return
+    if (!this.saveIntent({ templateMutationIntent: intent })) return
     const operation = this.begin()
     try {
       const answer = await operation.owner.api.createNutritionWeeklyTemplate(input, intent.idempotencyKey)
-      if (operation.owner.isCurrent()) this.settleTemplate(operation, answer?.template)
+      if (operation.owner.isCurrent()) this.applySavedTemplate(operation, answer?.template)
     } catch (error) {
       this.fail(operation, toFriendlyError(error))
     }
   }
 
-  /** Null when nothing can be sent now. Whether the phone takes the week is asked once more with the write's key. */
+  /**
+   * Reads the open day from the form and returns the week. Returns null if nothing can be sent now. Doesn't
+   * store the week: `keepIntent` does that.
+   */
   private captureWeek(): NutritionWeekWorkspace | null {
     const { nutrition, state } = this.app
     if (state.isBusy || !isOnline(state) || nutrition.nutritionUi.week.saving) return null
@@ -138,8 +146,11 @@ export class WeekSaveActions {
     return nutrition.nutritionUi.week.workspace
   }
 
-  /** Before the request leaves: after a restart a repeat has to go out under the same key. */
-  private keepIntent(
+  /**
+   * Stores the idempotency key with the week, because a repetition after a restart must use the same key.
+   * Returns false if the storage is full.
+   */
+  private saveIntent(
     intent: Partial<Pick<NutritionWeekWorkspace, 'mutationIntent' | 'templateMutationIntent'>>,
   ): boolean {
     const { nutrition } = this.app
@@ -154,7 +165,7 @@ export class WeekSaveActions {
     return beginOperation(this.app, 'saveNutritionWeek')
   }
 
-  private settleWeek(operation: UserOperation, sent: NutritionWeekWorkspace, answer: unknown): void {
+  private applySavedWeek(operation: UserOperation, sent: NutritionWeekWorkspace, answer: unknown): void {
     const { nutrition } = this.app
     const response = readNutritionWeek(answer, sent)
     if (!response) throw new Error('Сервер вернул другую неделю. Повторите сохранение с тем же ключом.')
@@ -166,15 +177,18 @@ export class WeekSaveActions {
       })
     }
     nutrition.week.changeWeek({ saving: false })
-    if (!nutrition.week.persistNutritionWeek()) nutrition.week.storageError = NOT_CLEARED
+    if (!nutrition.week.persistNutritionWeek()) nutrition.week.storageError = WEEK_NOT_CLEARED_MESSAGE
     operation.end({
       error: nutrition.week.storageError,
-      message: `Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.${this.describeTypedTargets(sent)}`,
+      message: `Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.${this.describeUnsavedTargets(sent)}`,
     })
   }
 
-  /** They have a button of their own on each day, and look as if the week had taken them along. */
-  private describeTypedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
+  /**
+   * Returns a hint if daily targets of this week have unsaved changes. They are saved separately for each
+   * day, which is easy to overlook.
+   */
+  private describeUnsavedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
     const typed = this.app.nutrition.unsavedForms.listNames()
     const dates = nutritionWeekDates(startDate).filter(date =>
       typed.includes(getDailyTargetFormKey(athleteId, date)),
@@ -184,7 +198,7 @@ export class WeekSaveActions {
       : ''
   }
 
-  private settleTemplate(operation: UserOperation, answer: unknown): void {
+  private applySavedTemplate(operation: UserOperation, answer: unknown): void {
     const { nutrition } = this.app
     const { templates, workspace } = nutrition.nutritionUi.week
     const isOfCanteen = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId

@@ -8,7 +8,7 @@ import {
 import { getNutritionWeekDayToReplace } from '../../../lib/nutrition/week/week-days'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** Fills days of the week from a table. Nothing changes before the coach has seen what was read of it. */
+/** Imports menus for the open week from a table. The coach sees a preview before anything changes. */
 export class WeekTableActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -28,7 +28,10 @@ export class WeekTableActions {
     }
   }
 
-  /** At every keystroke: what was read of the former text no longer counts, and the page is not drawn for it. */
+  /**
+   * Stores the text and removes the preview of the previous text. Called at every keystroke, so it doesn't
+   * render.
+   */
   typeText(importText: string): void {
     this.app.nutrition.week.changeWeek({ importPreview: null, importText })
     this.app.root.querySelector('[data-nutrition-import-preview-result]')?.remove()

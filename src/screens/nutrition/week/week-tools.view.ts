@@ -7,7 +7,7 @@ import type { AppState } from '../../common/state'
 import type { NutritionWeekUi } from '../nutrition-ui'
 
 const EXAMPLE_TABLE = 'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\n1\tОбед\t13:00\tРис\t200\t'
-const MOST_SHOWN_ROWS = 12
+const MAX_PREVIEW_ROWS = 12
 
 /** Renders the templates and the table import. They follow the menu unless the selected day is still empty. */
 export function renderNutritionWeekTools(state: AppState, week: NutritionWeekUi): Markup {
@@ -54,14 +54,14 @@ function renderImport(state: AppState, week: NutritionWeekUi): Markup {
 function renderPreview(state: AppState, week: NutritionWeekUi, preview: NutritionImportPreview): Markup {
   const { dates, errors, rows, unread } = preview
   const isHeld = week.loading || week.saving || !week.response
-  const hidden = rows.length - MOST_SHOWN_ROWS
+  const hidden = rows.length - MAX_PREVIEW_ROWS
   return html`<div class="stack" aria-live="polite" data-nutrition-import-preview-result>${
     errors.length > 0
       ? errors.map(error => html`<p class="note is-error">${error}</p>`)
       : html`
         <p>Дней: ${dates.length} · блюд: ${rows.length}. Рецептуры и аллергены потребуют проверки.</p>
         ${unread.length > 0 && html`<p class="note">Не прочитаны колонки: ${unread.map(name => name || 'без названия').join(', ')}.</p>`}
-        <ul class="bullets">${rows.slice(0, MOST_SHOWN_ROWS).map(({ allergens, day, dish, grams, meal }) => html`<li>${day} · ${meal} · ${dish} · ${grams} г${allergens && ` · Аллергены: ${allergens}`}</li>`)}</ul>
+        <ul class="bullets">${rows.slice(0, MAX_PREVIEW_ROWS).map(({ allergens, day, dish, grams, meal }) => html`<li>${day} · ${meal} · ${dish} · ${grams} г${allergens && ` · Аллергены: ${allergens}`}</li>`)}</ul>
         ${hidden > 0 && html`<p>И ещё ${hidden} строк.</p>`}
         <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-import-apply>Применить к черновику</button>`
   }</div>`

@@ -24,64 +24,71 @@ import { WeekTableActions } from './week-table.actions'
 const STORAGE_ERROR =
   'Неделю не удалось сохранить на устройстве. Изменения остаются на экране; освободите место и повторите. Другие недели не удалены.'
 const TOO_MANY_WEEKS = 'На устройстве уже 20 незавершённых недель, для этой нет места.'
-/** So long nobody types: a long record may hold up the page then. */
+/** Large weeks are stored only after a pause of this length, because storing them blocks the screen. */
 const TYPING_PAUSE_MS = 1000
 
-/** The week that a coach plans for one athlete at one kitchen: what is typed of it lives on the phone until it is saved. */
+/**
+ * The week planner: a coach plans seven days for one athlete and one canteen. Its unsaved changes are in
+ * local storage (the "workspace") until the server has saved them.
+ */
 export class WeekActions extends Door {
   readonly days = new WeekDayActions(this.app)
   readonly saves = new WeekSaveActions(this.app)
   readonly table = new WeekTableActions(this.app)
   readonly opening = new WeekOpeningActions(this.app)
-  /** Why the phone holds an older copy of the open week; null when it does not. */
+  /** The error message if the open week in local storage is missing or outdated, otherwise null. */
   storageError: string | null = null
-  /** The open week as this page last read it from the phone or wrote it there. */
-  private known: NutritionWeekWorkspace | null = null
-  private typingPause = 0
+  /** The open week as it was last loaded from local storage or saved there in this tab. */
+  private storedWorkspace: NutritionWeekWorkspace | null = null
+  private saveTimer = 0
 
-  /** Whoever changes it draws the page. */
+  /** Doesn't render. */
   changeWeek(patch: Partial<NutritionWeekUi>): void {
     const { nutrition } = this.app
     nutrition.changeUi({ week: { ...nutrition.nutritionUi.week, ...patch } })
   }
 
-  /** With what the menus of its days say on their own screen. */
+  /** Returns the open week together with the drafts from the screen for single days. */
   getOpenWeek(): NutritionWeekUi & OpenNutritionWeek {
     const { nutrition, state } = this.app
     return { ...nutrition.nutritionUi.week, dayMenus: Object.values(state.nutritionDrafts) }
   }
 
-  /** At every keystroke, without a render. */
+  /** Saves the draft of a day in the open week. Called at every keystroke, so it doesn't render. */
   rememberNutritionWeekDraft(draft: NutritionCoachDraft): void {
     const { response, workspace } = this.app.nutrition.nutritionUi.week
     if (!workspace || !isDayOfWeek(workspace, draft)) return
     const changed = withNutritionWeekDay(workspace, response, draft)
     this.changeWeek({ workspace: changed })
-    this.storeTypedWeek()
+    this.scheduleSave()
     const counter = this.app.root.querySelector('[data-nutrition-week-dirty]')
     if (counter) counter.textContent = describeChangedDays(changed)
   }
 
-  /** The week as the phone has it. What changes here from now on is told from the changes of another page. */
+  /**
+   * Loads the unsaved changes of a week from local storage. `persistNutritionWeek` compares with this state
+   * to tell the changes in this tab from those in another one.
+   */
   loadWorkspace({ athleteId, canteenId, startDate }: NutritionWeekIdentity): NutritionWeekWorkspace {
     const ownerId = this.app.state.session.user?.id ?? ''
-    this.known = loadNutritionWeekWorkspace(ownerId, athleteId, canteenId, startDate)
-    return this.known
+    this.storedWorkspace = loadNutritionWeekWorkspace(ownerId, athleteId, canteenId, startDate)
+    return this.storedWorkspace
   }
 
-  /** False when the phone has not taken the open week; the page says so then. */
+  /** Saves the open week to local storage. If this fails, shows an error and returns false. */
   persistNutritionWeek(): boolean {
     const { app } = this
     const { workspace } = app.nutrition.nutritionUi.week
     const ownerId = app.state.session.user?.id
-    // A second page of the same coach may be writing: whoever has nothing to add stays silent.
-    if (!workspace || !ownerId || workspace === this.known || !app.pageOwner.isSignedIn()) return true
-    const isStored = saveNutritionWeekWorkspace(ownerId, workspace, this.known)
+    // Doesn't save a week without changes, because another tab may have stored newer ones.
+    if (!workspace || !ownerId || workspace === this.storedWorkspace || !app.pageOwner.isSignedIn())
+      return true
+    const isStored = saveNutritionWeekWorkspace(ownerId, workspace, this.storedWorkspace)
     const formerError = this.storageError
-    this.storageError = isStored ? null : this.describeRefusal(ownerId, workspace)
-    if (isStored) this.known = workspace
+    this.storageError = isStored ? null : this.describeStorageError(ownerId, workspace)
+    if (isStored) this.storedWorkspace = workspace
     const { error } = app.state
-    // In the background: a render would take the field away in which somebody types.
+    // Renders in the background, because a normal render would interrupt the user's typing.
     if (!isStored && error !== this.storageError) app.updateInBackground({ error: this.storageError })
     if (isStored && formerError && error === formerError) app.updateInBackground({ error: null })
     return isStored
@@ -92,11 +99,12 @@ export class WeekActions extends Door {
     return new Set(changed.map(nutritionWeekKey)).size
   }
 
-  /** The days of all weeks that stand on this phone alone. */
+  /** Returns the unsaved days of all weeks. */
   listUnsavedDays(): NutritionCoachDraft[] {
     return this.listWeeks().flatMap(({ drafts }) => Object.values(drafts))
   }
 
+  /** Like `listUnsavedDays`, but without the open week. */
   listDaysOfClosedWeeks(): NutritionCoachDraft[] {
     const { workspace } = this.app.nutrition.nutritionUi.week
     const open = workspace && nutritionWeekKey(workspace)
@@ -104,14 +112,17 @@ export class WeekActions extends Door {
     return closed.flatMap(({ drafts }) => Object.values(drafts))
   }
 
-  /** The open one counts also when the phone has no room for it. */
+  /** Includes the open week even if it could not be stored. */
   private listWeeks(): NutritionWeekWorkspace[] {
     const { workspace } = this.app.nutrition.nutritionUi.week
     const stored = listNutritionWeekWorkspaces(this.app.state.session.user?.id ?? '')
     return [...stored, ...(workspace ? [workspace] : [])]
   }
 
-  /** Takes the open day of the week from the page and stores the week; false when the phone has not taken it. */
+  /**
+   * Reads the open day from its form and saves the week to local storage. Returns false if the storage is
+   * full.
+   */
   captureActiveNutritionWeek(): boolean {
     this.captureOpenDay()
     return this.persistNutritionWeek()
@@ -124,7 +135,10 @@ export class WeekActions extends Door {
     if (form && isChanged) nutrition.drafts.rememberNutritionDraft(form)
   }
 
-  /** Puts prepared days into the week, all or none. */
+  /**
+   * Replaces the menus of whole days, for example with those of a template. If this would overwrite menus,
+   * asks the coach first. Replaces none if one of the days was already sent.
+   */
   applyNutritionWeekDays(drafts: readonly NutritionCoachDraft[]): void {
     const { app } = this
     const { week } = app.nutrition.nutritionUi
@@ -147,7 +161,10 @@ export class WeekActions extends Door {
     app.update(isStored ? { error: null, message } : { message: null })
   }
 
-  /** Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. */
+  /**
+   * Confirms dishes whose verified recipe has not changed. Returns the draft unchanged if the athlete's
+   * restrictions are unknown or the recipes come from local storage.
+   */
   private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
     const { catalogs, week } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(draft.canteenId)
@@ -157,17 +174,20 @@ export class WeekActions extends Door {
     return confirmUnchangedDishes(draft, recipes.catalog, known.state === 'read')
   }
 
-  /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
-  private storeTypedWeek(): void {
-    window.clearTimeout(this.typingPause)
+  /**
+   * Saves the week immediately, because the app may be closed at any time. Only if many large weeks are
+   * stored, waits for a pause in typing.
+   */
+  private scheduleSave(): void {
+    window.clearTimeout(this.saveTimer)
     if (areNutritionWeeksSlowToSave(this.app.state.session.user?.id ?? '')) {
-      this.typingPause = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
+      this.saveTimer = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
     } else {
       this.persistNutritionWeek()
     }
   }
 
-  private describeRefusal(ownerId: string, workspace: NutritionWeekWorkspace): string {
+  private describeStorageError(ownerId: string, workspace: NutritionWeekWorkspace): string {
     const others = listNutritionWeekWorkspaces(ownerId).filter(
       week => nutritionWeekKey(week) !== nutritionWeekKey(workspace),
     )

@@ -29,8 +29,8 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
   )
   onPress('data-nutrition-week-open-day', () => week.days.openDayForSending())
   onPress('data-nutrition-week-discard-day', () => week.days.discardDay())
-  onPress('data-nutrition-week-keep-day', () => week.days.keepDay())
-  onPress('data-nutrition-week-move-day', () => week.days.moveDayToItsScreen())
+  onPress('data-nutrition-week-keep-day', () => week.days.rebaseDay())
+  onPress('data-nutrition-week-move-day', () => week.days.moveDayToDayScreen())
 
   onFirst<HTMLInputElement>(root, 'data-nutrition-template-name', 'input', ({ value }) =>
     week.changeWeek({ templateName: value }),

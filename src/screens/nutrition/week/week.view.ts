@@ -40,7 +40,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
   const isHeld = week.loading || week.saving
   const canWrite = state.isOnline && week.response !== null
   return html`<div class="stack" data-nutrition-week>
-    ${renderChoice(state, week, workspace, canteens)}
+    ${renderWeekSelection(state, week, workspace, canteens)}
     ${renderDayStrip(
       'Дни недели',
       state.selectedDayDate,
@@ -50,14 +50,14 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
         status: describeDay(week, date),
       })),
     )}
-    ${renderOtherKitchens(week, workspace, canteens)}
+    ${renderMenusAtOtherCanteens(week, workspace, canteens)}
     ${!week.loading && renderRestrictionGaps(week, workspace)}
-    ${renderDaysToCompare(state, week, workspace)}
+    ${renderUndecidedDays(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
     ${renderZelmorNutritionExamples()}
     ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
     ${
-      isUnread(week) &&
+      isWeekMissing(week) &&
       html`<p class="note">Сохранённые правки доступны локально. Для проверки версий и сохранения подключитесь к серверу и обновите неделю.</p>`
     }
     ${renderNutritionWeekDay(state, nutritionUi, workspace, canteens)}
@@ -73,10 +73,10 @@ function listCanteens(state: AppState, { response }: NutritionWeekUi): Nutrition
   return listNutritionCanteens(response?.facilities ?? state.data.nutrition?.facilities)
 }
 
-const isUnread = ({ loading, response }: NutritionWeekUi): boolean => !loading && !response
+const isWeekMissing = ({ loading, response }: NutritionWeekUi): boolean => !loading && !response
 
-/** The pickers always name the open week: one that was refused leaves nothing of itself behind. */
-function renderChoice(
+/** Renders the lists that select the athlete, the week and the canteen. */
+function renderWeekSelection(
   state: AppState,
   week: NutritionWeekUi,
   { athleteId, canteenId, startDate }: NutritionWeekWorkspace,
@@ -85,8 +85,8 @@ function renderChoice(
   const isHeld = week.loading || week.saving
   const lock = lockWhileBusy(state.isBusy, isHeld)
   const dates = nutritionWeekDates(startDate)
-  // The button for it is not to be looked for.
-  const canTryAgain = state.isOnline && isUnread(week)
+  // Opens the section if the week could not be loaded, because it contains the refresh button.
+  const canTryAgain = state.isOnline && isWeekMissing(week)
   const canteen = canteens.find(({ id }) => id === canteenId)
   const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
   return html`<section aria-label="Выбор недели">
@@ -111,8 +111,11 @@ function renderChoice(
   </section>`
 }
 
-/** A week that is empty here may be planned and cooked already, at the kitchen of the athlete who was open before. */
-function renderOtherKitchens(
+/**
+ * Renders a hint if the athlete has menus at other canteens in this week. Otherwise the coach might plan the
+ * same days twice.
+ */
+function renderMenusAtOtherCanteens(
   { restrictions }: NutritionWeekUi,
   workspace: NutritionWeekWorkspace,
   canteens: readonly NutritionCanteen[],
@@ -138,14 +141,17 @@ function describeDay(week: NutritionWeekUi, date: string): string {
 
 function describeState({ response, workspace }: NutritionWeekUi, date: string): string {
   if (workspace?.drafts[date]) return 'Правки'
-  // An empty day and one that nobody has read look alike otherwise.
+  // Without a response it is unknown whether the day is empty.
   if (!response) return 'Нет данных'
   const order = getNutritionWeekOrder(response, date)
   return order ? getNutritionOrderStatusLabel(getCurrentNutritionOrderVersion(order)?.status ?? '') : 'Пусто'
 }
 
-/** One of them is enough for the server to refuse the whole week. The chosen day says so itself. */
-function renderDaysToCompare(
+/**
+ * Lists the other days that were changed both here and on the server. The week can't be saved until the coach
+ * has decided about each of them. The selected day shows its own warning.
+ */
+function renderUndecidedDays(
   { selectedDayDate }: AppState,
   week: NutritionWeekUi,
   { drafts }: NutritionWeekWorkspace,
