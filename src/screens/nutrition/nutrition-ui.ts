@@ -41,7 +41,10 @@ export interface NutritionWeekUi {
   importPreview: NutritionImportPreview | null
 }
 
-/** The state of the section "Неделя" (week), which shows an athlete's menus of seven days for reading. */
+/**
+ * The state of the section "Неделя" (week), which shows an athlete's personal plans for seven days. Unlike
+ * the week planner, it can't change them.
+ */
 export interface PersonalNutritionWeekUi {
   athleteId: string | null
   startDate: string | null
@@ -60,14 +63,14 @@ export interface NutritionUiState {
   /** By canteen ID. */
   catalogs: ReadonlyMap<string, NutritionRecipeCatalogView>
   editor: NutritionRecipeEditor | null
-  /** The recipe section shows its own errors and status messages instead of those of the app. */
+  /** An error and a status message that are shown only in the recipe section. */
   error: string | null
   message: string | null
   isMutating: boolean
   loadingCanteenId: string | null
   /**
-   * The idempotency key of the last attempt to save the recipe in the editor, or to change the status of a
-   * recipe version. If the attempt is repeated, the server recognizes it.
+   * The idempotency keys of the last attempts to save the recipe in the editor, and to verify or retire a
+   * version. The server recognizes a repeated attempt by its key.
    */
   mutationIntent: NutritionMutationIntent | null
   versionIntent: NutritionMutationIntent | null

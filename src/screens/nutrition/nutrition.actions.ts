@@ -55,7 +55,7 @@ export class NutritionActions extends Door {
   readonly week = new WeekActions(this.app)
   readonly personalWeek = new PersonalWeekActions(this.app)
 
-  /** Doesn't render. */
+  /** Changes the state without rendering. */
   changeUi(patch: Partial<NutritionUiState>): void {
     this.nutritionUi = { ...this.nutritionUi, ...patch }
   }

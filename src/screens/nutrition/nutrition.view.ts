@@ -135,8 +135,8 @@ function withNewAllergensInDay(
 }
 
 /**
- * Renders a button for today if today's menu is in local storage. Without a network, another day often has no
- * data.
+ * Renders a button that returns to today if today's menu is in local storage. Without a network, the selected
+ * day may not be available.
  */
 function renderTodayButton({ data, selectedDayDate, session }: AppState): Markup | null {
   const today = todayValue()

@@ -46,8 +46,8 @@ export class RestrictionActions {
   /** True if a menu was saved after the restrictions were loaded. */
   private isOutdated = false
   /**
-   * The menus before a break, by athlete and week. They still count when the coach has saved the first menu
-   * after the break.
+   * The loaded weeks before a break, by athlete and week. Their restrictions still apply after the coach has
+   * saved the first menu after the break.
    */
   private readonly earlierWeeks = new Map<string, readonly (NutritionWeek | null)[]>()
 
@@ -79,8 +79,8 @@ export class RestrictionActions {
   }
 
   /**
-   * Asks the coach about every possible conflict between a saved menu and the athlete's restrictions. Throws
-   * if the coach cancels. Returns a hint to show after the menu was sent, or null.
+   * Asks the coach to confirm each possible conflict between a saved menu and the athlete's restrictions.
+   * Throws if the coach cancels. Returns a hint to show after the menu was sent, or null.
    */
   async confirmBeforeSending(order: NutritionOrder): Promise<string | null> {
     const { nutrition, state } = this.app
@@ -131,7 +131,8 @@ export class RestrictionActions {
       if (isCurrent()) saveDrafts([first.checked, ...others.map(({ checked }) => checked)])
       throw new Error(describeAddedRestrictions([first, ...others]))
     }
-    // The coach must first read that the restrictions could not be loaded and have to be checked by hand.
+    // Stops the first save, so that the coach reads that the restrictions could not be loaded and have to be
+    // checked by hand.
     if (known.state === 'unread' && (!shown || shown === 'reading'))
       throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
   }
@@ -212,8 +213,8 @@ export class RestrictionActions {
 }
 
 /**
- * Returns the last week with a menu and the week before it. Restrictions that had ended before that don't
- * apply any more. Weeks that could not be loaded (null) stay in the list. Expects the newest week first.
+ * Returns the last week with a menu and the week before it, because restrictions that had ended earlier don't
+ * apply any more. Also keeps weeks that could not be loaded (null). Expects the newest week first.
  */
 function selectLastWeeksWithMenus(
   weeks: readonly (NutritionWeek | null)[],

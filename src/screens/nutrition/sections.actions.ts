@@ -17,7 +17,7 @@ export class SectionActions {
   switchSection(section: string): void {
     const { nutrition, state } = this.app
     const isHeld = state.isBusy || nutrition.nutritionUi.week.saving
-    // Saves unsaved input to local storage before the week planner is closed.
+    // Saves unsaved input to local storage before the week planner is closed. Stays there if this fails.
     if (isHeld || !nutrition.week.captureActiveNutritionWeek()) return
     if (section === 'plan-week') nutrition.personalWeek.openPersonalNutritionWeek()
     else if (section === 'week') nutrition.week.opening.openNutritionWeek()

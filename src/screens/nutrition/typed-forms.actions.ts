@@ -74,7 +74,8 @@ export class UnsavedFormActions {
   private showStorageError(): void {
     const { app } = this
     const { error } = app.state
-    // `getStorageError` returns the errors of menus and weeks first, so the text may be another one.
+    // This may be the error of an unsaved menu or week instead, because `getStorageError` returns these
+    // first.
     const storageError = app.nutrition.getStorageError()
     const isOver = error === NUTRITION_DRAFT_STORAGE_ERROR && !storageError
     if (this.unstored.size > 0 ? error !== storageError : isOver) {

@@ -19,8 +19,8 @@ interface NutritionWriteOptions {
    */
   recipeConflictCanteenId?: string | null
   /**
-   * True if the write marks a meal as issued or eaten. A refusal because of issued meals then doesn't mean
-   * that the menu can't be changed.
+   * True if the write marks a meal as issued or eaten. The error message for a menu that can't be changed any
+   * more is then not used.
    */
   isAboutMeal?: boolean
   /**

@@ -77,8 +77,9 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  // Collapses the list when the first meal is due, because the staff then need the orders. An open list stays
-  // open until a meal has been issued: this changes its `data-keep` name.
+  // The list is open until the first meal is due. From then on it is rendered collapsed, because the staff
+  // need the orders. A list that is open at that time stays open until a meal was issued, which changes its
+  // `data-keep` name.
   const isHandingOut = orders.some(({ meals }) => meals.some(isIssued))
   const isOpen = !isHandingOut && !orders.some(order => getDueNutritionMeal(order))
   return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${isOpen && 'open'}>

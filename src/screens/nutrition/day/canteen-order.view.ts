@@ -23,9 +23,8 @@ import { renderDishesToCook } from '../dish.view'
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
 /**
- * Renders one version of an order. All meals are open while the canteen has to read the order before
- * accepting it. Afterwards only the meal that is due is open. When it was issued, the whole order is
- * collapsed until the next meal is due.
+ * Renders one version of an order. Before the canteen accepts it, all meals are open for reading. Afterwards
+ * only the meal that is due is open, and between two meals the whole order is collapsed.
  */
 export function renderCanteenNutritionOrder(
   state: KitchenState,
@@ -151,7 +150,10 @@ function renderWarnings(lines: readonly string[]): Markup | false {
   )
 }
 
-/** Cached, because the check of all dishes takes longer than the render. */
+/**
+ * Returns the warnings for each meal. Cached, because checking the dishes of a whole team takes longer than
+ * rendering them.
+ */
 const getWarnings = memoize(
   ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
     new Map(meals.map(meal => [meal, listNutritionMealWarnings(meal, codes)])),

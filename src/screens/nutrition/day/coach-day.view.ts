@@ -101,8 +101,8 @@ function isDayOfOtherAthletes({ dailyTargets }: NutritionCoachDay, athleteId: st
 }
 
 /**
- * Returns the coach's drafts for this day that don't belong to an existing order. A new draft is shown even
- * if another order has arrived in the meantime.
+ * Returns the coach's drafts for this day that don't belong to an existing order. A new draft therefore stays
+ * on the screen if an order arrives while the coach is typing.
  */
 function listDraftsWithoutOrder(
   { nutritionDrafts, selectedDayDate }: AppState,

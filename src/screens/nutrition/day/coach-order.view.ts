@@ -138,8 +138,8 @@ function renderIssuedMealsWarning({
 }
 
 /**
- * Renders the button that sends the saved version to the canteen, or the button that starts a new version.
- * Both are disabled while there are unsaved changes.
+ * Renders the button that sends a saved draft to the canteen. If the version was already sent, renders the
+ * button that starts the next one. Both are disabled while there are unsaved changes.
  */
 function renderActions(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,

@@ -1,17 +1,17 @@
 import { REACTION_MS } from '../../common/scroll-to'
 
-/** Taps at the same position are ignored until the user has paused for this time. */
+/** After a meal was issued, taps at the same position are ignored until the user has paused for this time. */
 const REPEATED_TAP_MS = 1_000
 /**
- * Taps at the same position are ignored for at most this time after the response, even if the user never
- * pauses. By then the next athlete is waiting.
+ * After a meal was issued, taps at the same position are ignored for at most this time, even without a pause.
+ * By then the next athlete is waiting.
  */
 const MAX_REPEATED_TAP_MS = 2_000
 const THUMB_WIDTH = 48
 
 /**
- * Ignores accidental taps on the buttons that mark a meal as issued, because this can't be undone. After a
- * meal was issued, its order collapses, and the next athlete's button may move under a lastTap that taps again.
+ * Detects accidental taps on the buttons that mark a meal as issued, because this can't be undone. After a
+ * meal was issued, its order collapses, and the next athlete's button may move under a thumb that taps again.
  * A refresh can also move a button under a finger.
  */
 export class IssueTaps {

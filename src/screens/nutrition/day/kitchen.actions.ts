@@ -27,8 +27,8 @@ const RESTRICTIONS_UNCHECKED_MESSAGE =
 export class KitchenActions {
   readonly taps = new IssueTaps()
   /**
-   * The meal of the last attempt to mark one as issued, if the server has not confirmed it. If the cook taps
-   * again, the next athlete's button may be in this place.
+   * The meal that the cook last tried to mark as issued, if the server has not confirmed it. When the cook
+   * tries again, the next athlete's button may have moved to the same place.
    */
   private unconfirmedIssue: MealToIssue | null = null
 
@@ -133,8 +133,8 @@ export class KitchenActions {
   }
 
   /**
-   * Checks the last unconfirmed attempt. If a refresh shows that the meal was issued, says so and returns
-   * true: the current tap was probably meant to repeat that attempt.
+   * If a refresh has shown that the last unconfirmed meal was issued after all, tells the cook and returns
+   * true. The current tap was probably meant to repeat that attempt.
    */
   private showFormerIssue(): boolean {
     const former = this.unconfirmedIssue && this.findMeal(...this.unconfirmedIssue)

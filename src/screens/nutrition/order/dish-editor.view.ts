@@ -80,7 +80,10 @@ export function renderNutritionDishWarnings(
   )
 }
 
-/** Renders the choice as a chevron in the name of the dish, or with its label if there is no name yet. */
+/**
+ * Renders the list of recipes: as a small arrow in the field with the name of the dish, or as a labeled field
+ * if there is no name yet.
+ */
 function renderCatalogChoice(
   { catalogRecipeVersionId: chosenId, id, name }: NutritionCoachDraftItem,
   canteenId: string,

@@ -38,7 +38,7 @@ export class DraftConflictActions {
     return { draft, persisted, isUnlocked }
   }
 
-  /** Removes locked drafts that were saved after all. Called whenever a day was loaded. */
+  /** Removes locked drafts if the loaded day shows that their save has succeeded after all. */
   removeSavedDrafts(): void {
     const { data, nutritionDrafts: held } = this.app.state
     const nutritionDrafts = removeSavedNutritionDrafts(held, data.nutrition)

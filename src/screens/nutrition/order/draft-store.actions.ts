@@ -42,7 +42,7 @@ export class DraftStoreActions {
     return true
   }
 
-  /** Returns the storage error to show next to a success message. */
+  /** Returns the storage error to show next to a success message, or null. */
   getStorageError(): string | null {
     const { error } = this.app.state
     return this.storageError && WRITE_ERRORS.includes(error) ? error : this.storageError
@@ -57,7 +57,10 @@ export class DraftStoreActions {
     this.#timer = null
   }
 
-  /** Renders only in the background, because the user may be typing. */
+  /**
+   * Saves the drafts now, and shows or removes the storage error. If there are too many drafts, deletes the
+   * oldest ones. Renders only in the background, because the user may be typing.
+   */
   private commit(key?: string): boolean {
     this.#timer = null
     const { error, nutritionDrafts, session } = this.app.state

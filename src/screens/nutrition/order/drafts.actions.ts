@@ -22,7 +22,9 @@ import { renderMealInPlace } from './meal-redraw'
 const NEW_MEAL_SELECTOR =
   '[data-nutrition-new-meal-kind], [data-nutrition-new-meal-label], [data-nutrition-new-meal-time]'
 
-/** Edits the draft of a menu. Each action first reads the current input from the form. */
+/**
+ * Edits the draft of a menu. The form on the screen contains the latest input, so most actions read it first.
+ */
 export class DraftActions {
   constructor(private readonly app: MobileApp) {}
 

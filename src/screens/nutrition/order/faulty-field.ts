@@ -5,7 +5,10 @@ import type {
 } from '../../../lib/nutrition/order/draft-validation'
 import { leadIntoMiddle } from '../../common/scroll-to'
 
-/** "Обед, «Уха». Блюдо конфликтует с …" */
+/**
+ * Returns the error with its location, such as "Обед, «Уха». Блюдо конфликтует с …" (lunch, fish soup: the
+ * dish conflicts with …).
+ */
 export function describeNutritionDraftError({ place, text }: NutritionDraftError): string {
   return place?.name ? `${place.name}. ${text}` : text
 }

@@ -9,8 +9,8 @@ import { renderNutritionCoachMealFields } from './meal-editor.view'
 import { bindOrderHooks } from './orders.hooks'
 
 /**
- * Renders one meal of the form, because a slow phone needs more than a second to render a large menu. Returns
- * false if the meal is not on the screen.
+ * Renders only one meal of the form, because a slow phone needs more than a second to render a large menu.
+ * Returns false if the meal is not on the screen.
  */
 export function renderMealInPlace(
   app: MobileApp,

@@ -7,7 +7,10 @@ import { saveSelectedAthleteId } from '../../../storage/local-store'
 import type { MobileApp } from '../../app/mobile-app'
 import { initialPersonalNutritionWeek, type PersonalNutritionWeekUi } from '../nutrition-ui'
 
-/** Shows an athlete's personal plans for seven days. */
+/**
+ * Shows an athlete's personal plans for seven days: menus that the coach has published, and that no canteen
+ * cooks.
+ */
 export class PersonalWeekActions {
   constructor(private readonly app: MobileApp) {}
 

@@ -3,7 +3,10 @@ import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
 
-/** A catalog is not loaded again within this time, because it is large and changes only a few times a day. */
+/**
+ * The recipes of a canteen are not loaded again within this time, because they are many and change only a few
+ * times a day.
+ */
 const CATALOG_INTERVAL_MS = 5 * 60_000
 /** How long sending or accepting a menu waits for the latest recipes. */
 const MAX_WAIT_MS = 4_000

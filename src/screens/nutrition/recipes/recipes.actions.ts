@@ -108,7 +108,10 @@ export class RecipeActions {
     return { cacheSaved, view }
   }
 
-  /** Adds a recipe that was just saved to the catalog, or replaces its previous version. */
+  /**
+   * Adds a recipe that the server has just saved to the catalog in memory and in local storage. Replaces an
+   * older copy of the same recipe.
+   */
   mergeNutritionRecipeEnvelope(
     canteenId: string,
     recipe: unknown,
@@ -195,8 +198,9 @@ export class RecipeActions {
 }
 
 /**
- * Returns the received recipes, but reuses the existing object of each unchanged one. Results are cached by
- * object, and computing them again for hundreds of recipes takes a phone half a second.
+ * Returns the received recipes, but reuses the existing object of each unchanged one. Values that are
+ * computed from a recipe are cached for its object, and computing them again for hundreds of recipes takes a
+ * phone half a second.
  */
 function reuseUnchangedRecipes(
   held: readonly NutritionRecipe[],

@@ -65,7 +65,10 @@ export class TargetActions {
     if (changed && !this.app.deferredTrainingRender) this.scrollToCard(targetId)
   }
 
-  /** The form above the pressed button has collapsed. Does nothing if another athlete or day is shown by now. */
+  /**
+   * Scrolls to the target, because the form above the pressed button has collapsed. Does nothing if another
+   * athlete or day is shown by now.
+   */
   private scrollToCard(targetId: string): void {
     const form = this.app.root.querySelector(`[data-nutrition-daily-target-id="${CSS.escape(targetId)}"]`)
     leadTo(form?.closest<HTMLElement>('[data-nutrition-daily-target-card]'))

@@ -36,7 +36,7 @@ function updateUnsavedState(form: HTMLFormElement): void {
   const { keepVersion, nutritionDailyTargetExpectedVersion: version } = form.dataset
   const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
   if (outdated) outdated.hidden = !isChanged || keepVersion === version
-  // Opens the section if the target was published in the meantime and the form is therefore collapsed.
+  // The form of a published target is collapsed. Opens it if it contains unsaved changes.
   const fold = form.closest('details')
   if (fold && isChanged) fold.open = true
   updatePublishButton(form, isChanged)

@@ -14,8 +14,8 @@ import { renderNutritionDailyTargetForm } from './target-form.view'
 type TargetState = Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>
 
 /**
- * Renders the daily target for the coach, with the buttons to publish and withdraw it. Only a menu that is
- * saved on the screen for a single day is linked to the target.
+ * Renders the daily target for the coach, with the buttons to publish and withdraw it. The week planner
+ * (`isInWeek`) shows it too, but only menus saved on the screen for a single day are linked to the target.
  */
 export function renderCoachNutritionDailyTarget(
   state: TargetState,

@@ -137,7 +137,7 @@ export class WeekSaveActions {
 
   /**
    * Reads the open day from the form and returns the week. Returns null if nothing can be sent now. Doesn't
-   * store the week: `keepIntent` does that.
+   * store the week: `saveIntent` does that.
    */
   private captureWeek(): NutritionWeekWorkspace | null {
     const { nutrition, state } = this.app

@@ -42,7 +42,7 @@ export class WeekActions extends Door {
   private storedWorkspace: NutritionWeekWorkspace | null = null
   private saveTimer = 0
 
-  /** Doesn't render. */
+  /** Changes the state without rendering. */
   changeWeek(patch: Partial<NutritionWeekUi>): void {
     const { nutrition } = this.app
     nutrition.changeUi({ week: { ...nutrition.nutritionUi.week, ...patch } })
@@ -66,8 +66,8 @@ export class WeekActions extends Door {
   }
 
   /**
-   * Loads the unsaved changes of a week from local storage. `persistNutritionWeek` compares with this state
-   * to tell the changes in this tab from those in another one.
+   * Loads the unsaved changes of a week from local storage. Remembers them, so that a later save writes only
+   * what was changed in this tab.
    */
   loadWorkspace({ athleteId, canteenId, startDate }: NutritionWeekIdentity): NutritionWeekWorkspace {
     const ownerId = this.app.state.session.user?.id ?? ''

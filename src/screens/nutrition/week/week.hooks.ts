@@ -8,7 +8,7 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
     onFirst<HTMLSelectElement>(root, hook, 'change', ({ value }) => choose(value))
   const readChoice = (hook: string): string => root.querySelector<HTMLSelectElement>(`[${hook}]`)?.value ?? ''
 
-  // Another athlete may have been chosen on another tab since the week was opened.
+  // Keeps the athlete of the open week, because another one may have been selected on a different screen.
   const getAthlete = (): string | undefined => app.nutrition.nutritionUi.week.workspace?.athleteId
   onDateSelected(root, 'data-nutrition-week-start', date =>
     week.opening.openNutritionWeek(date, undefined, getAthlete()),

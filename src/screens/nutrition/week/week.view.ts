@@ -132,7 +132,7 @@ function renderMenusAtOtherCanteens(
   return html`<p class="note is-info" role="status" data-nutrition-week-elsewhere>Спортсмен уже питается в другой столовой: ${lines.join('; ')}.</p>`
 }
 
-/** "9 блюд · Правки" */
+/** Returns for example "9 блюд · Правки" (9 dishes, changed). */
 function describeDay(week: NutritionWeekUi, date: string): string {
   const draft = getNutritionWeekDayDraft(week, date)
   const count = draft ? countNamedDishes(draft) : 0
