@@ -82,15 +82,15 @@ export class NutritionActions extends Door {
     const menus = Object.keys(this.app.state.nutritionDrafts).length
     const weeks = this.week.countUnsavedWeeks()
     const hasRecipe = this.recipeEditor.hasUnsavedRecipe()
-    const typed = this.unsavedForms.listNames()
-    const targets = typed.filter(name => name.startsWith('daily-target')).length
+    const formNames = this.unsavedForms.listNames()
+    const targets = formNames.filter(name => name.startsWith('daily-target')).length
     return [
       menus > 0 && `меню — ${menus}`,
       weeks > 0 && `недель — ${weeks}`,
       hasRecipe && 'рецептура — 1',
       targets > 0 && `целей — ${targets}`,
-      typed.includes('canteen') && 'столовая — 1',
-      typed.includes('canteen-invitation') && 'приглашение — 1',
+      formNames.includes('canteen') && 'столовая — 1',
+      formNames.includes('canteen-invitation') && 'приглашение — 1',
     ].filter(part => part !== false)
   }
 

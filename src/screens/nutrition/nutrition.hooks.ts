@@ -2,7 +2,7 @@ import { todayValue } from '../../lib/dates'
 import { onDateSelected, onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 import { bindCanteenHooks } from './canteens/canteens.hooks'
-import { bindMealMarkHooks } from './day/meal-marks.hooks'
+import { bindMealStatusHooks } from './day/meal-marks.hooks'
 import { bindCatalogChoiceHooks } from './order/catalog-choice.hooks'
 import { bindOrderHooks } from './order/orders.hooks'
 import { bindPersonalWeekHooks } from './plan-week/personal-week.hooks'
@@ -13,7 +13,7 @@ import { bindWeekHooks } from './week/week.hooks'
 const BINDERS = [
   bindCatalogChoiceHooks,
   bindOrderHooks,
-  bindMealMarkHooks,
+  bindMealStatusHooks,
   bindTargetHooks,
   bindCanteenHooks,
   bindRecipeHooks,

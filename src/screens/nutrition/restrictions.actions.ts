@@ -93,8 +93,8 @@ export class RestrictionActions {
     ])
     if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
-    const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
-    const otherMenus = listOtherUnsavedMenus({ key }, typed, week)
+    const unsavedMenus = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
+    const otherMenus = listOtherUnsavedMenus({ key }, unsavedMenus, week)
     // Names the athlete, because the coach may have selected another one in the meantime.
     const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId)
     for (const { answers, text } of listSendingQuestions(order, known, otherMenus, catalog)) {
@@ -120,7 +120,7 @@ export class RestrictionActions {
     if (!menu) return
     const { isCurrent } = this.app.captureSignedInUser()
     const week = findRestrictionsWeek(menu, this.app.nutrition.nutritionUi.week.workspace)
-    const shown = this.findKnown(week)?.state
+    const shownState = this.findKnown(week)?.state
     const known = await this.refresh(week, menu.canteenId)
     const changes = openDrafts.map(draft => {
       const checked = inheritNewRestrictions(draft, known)
@@ -133,7 +133,7 @@ export class RestrictionActions {
     }
     // Stops the first save, so that the coach reads that the restrictions could not be loaded and have to be
     // checked by hand.
-    if (known.state === 'unread' && (!shown || shown === 'reading'))
+    if (known.state === 'unread' && (!shownState || shownState === 'reading'))
       throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
   }
 
@@ -156,15 +156,15 @@ export class RestrictionActions {
     const isListWhole = canteenId === undefined || canteens.has(canteenId)
     if (canteenId !== undefined) canteens.add(canteenId)
     const readWeeks = async (offsets: readonly number[]) => {
-      const asked = offsets.flatMap(offset =>
+      const requests = offsets.flatMap(offset =>
         [...canteens].map(async id => {
           const startDate = addDays(week.startDate, offset * DAYS_OF_WEEK)
           const identity = { ...week, canteenId: id, startDate }
-          const answer = await withTimeout(api.loadNutritionWeek(identity)).catch(() => null)
-          return readNutritionWeek(answer?.nutritionWeek, identity)
+          const response = await withTimeout(api.loadNutritionWeek(identity)).catch(() => null)
+          return readNutritionWeek(response?.nutritionWeek, identity)
         }),
       )
-      const weeks = await Promise.all(asked)
+      const weeks = await Promise.all(requests)
       return isListWhole ? weeks : [...weeks, null]
     }
     const around = await readWeeks(WEEKS_AROUND)
@@ -174,23 +174,23 @@ export class RestrictionActions {
       earlier = selectLastWeeksWithMenus(await readWeeks(WEEKS_BEFORE))
       if (isCurrent()) this.earlierWeeks.set(weekKey, earlier)
     }
-    const read = collectRestrictions([...around, ...earlier])
-    const typed = listOccurrencesInDrafts(
+    const loaded = collectRestrictions([...around, ...earlier])
+    const unsavedOccurrences = listOccurrencesInDrafts(
       listOtherUnsavedMenus(null, app.nutrition.week.listDaysOfClosedWeeks(), week),
     )
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = {
       ...week,
-      ...mergeWithKnown({ ...read, marks: [...read.marks, ...typed] }, before),
+      ...mergeWithKnown({ ...loaded, marks: [...loaded.marks, ...unsavedOccurrences] }, before),
       answers,
     }
     // Doesn't replace the restrictions if another athlete or week has been selected in the meantime.
-    const shown = isCurrent() && this.findKnown(week)
-    if (shown && JSON.stringify(shown) !== JSON.stringify(known)) {
+    const shownRestrictions = isCurrent() && this.findKnown(week)
+    if (shownRestrictions && JSON.stringify(shownRestrictions) !== JSON.stringify(known)) {
       app.nutrition.week.changeWeek({ restrictions: known })
       app.renderInBackground()
     }
-    return { ...known, state: read.state }
+    return { ...known, state: loaded.state }
   }
 
   private getOwner(): string {
@@ -226,15 +226,15 @@ function selectLastWeeksWithMenus(
 
 /** Returns the new result. If some menus could not be loaded, adds what was known before. */
 function mergeWithKnown(
-  read: ReturnType<typeof collectRestrictions>,
+  loaded: ReturnType<typeof collectRestrictions>,
   before: KnownRestrictions | null,
 ): ReturnType<typeof collectRestrictions> {
-  if (read.state !== 'unread' || !before) return read
-  const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
+  if (loaded.state !== 'unread' || !before) return loaded
+  const gaps = [...new Set([...before.gaps, ...loaded.gaps])].sort()
   return {
-    marks: uniqueByContent([...before.marks, ...read.marks]),
+    marks: uniqueByContent([...before.marks, ...loaded.marks]),
     gaps,
-    places: uniqueByContent([...before.places, ...read.places]),
+    places: uniqueByContent([...before.places, ...loaded.places]),
     state: before.state === 'reading' ? 'unread' : before.state,
   }
 }

@@ -23,20 +23,20 @@ export class UnsavedFormActions {
    */
   saveForm(form: HTMLFormElement): void {
     const { keep = '' } = form.dataset
-    const typed = readTypedForm(form)
-    if (typed) this.save(keep, { ...typed })
+    const input = readTypedForm(form)
+    if (input) this.save(keep, { ...input })
     else this.delete(keep)
   }
 
   restoreForm(form: HTMLFormElement): void {
-    const typed = this.find(form.dataset['keep'] ?? '')
-    if (isUnsavedFormInput(typed)) restoreTypedForm(form, typed)
+    const input = this.find(form.dataset['keep'] ?? '')
+    if (isUnsavedFormInput(input)) restoreTypedForm(form, input)
   }
 
-  save(name: string, typed: Record<string, unknown>): void {
+  save(name: string, input: Record<string, unknown>): void {
     if (!this.app.pageOwner.isSignedIn()) return
-    if (saveUnsavedFormInput(this.ownerId, name, typed)) this.unstored.delete(name)
-    else this.unstored.set(name, typed)
+    if (saveUnsavedFormInput(this.ownerId, name, input)) this.unstored.delete(name)
+    else this.unstored.set(name, input)
     this.showStorageError()
   }
 

@@ -11,7 +11,7 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 import { beginOperation, type UserOperation } from '../common/user-operation'
-import { describeNutritionDay } from './day/day-read.actions'
+import { getNutritionDayKey } from './day/day-read.actions'
 
 interface NutritionWriteOptions {
   /**
@@ -48,12 +48,12 @@ export class NutritionWriteActions {
    * null if the write failed or another user has signed in. Deletes `submittedDraft` after it was saved, or
    * locks it if the result is uncertain.
    */
-  async runNutritionMutation<Answer>(
+  async runNutritionMutation<Result>(
     successMessage: string | (() => string),
-    action: (api: MobileApiClient) => Promise<Answer>,
+    action: (api: MobileApiClient) => Promise<Result>,
     submittedDraft: NutritionCoachDraft | null = null,
     options: NutritionWriteOptions = {},
-  ): Promise<Answer | null> {
+  ): Promise<Result | null> {
     const { app } = this
     const { isBusy, session } = app.state
     if (isBusy) return null
@@ -67,17 +67,17 @@ export class NutritionWriteActions {
       return null
     }
 
-    const operation = beginOperation(app, 'runNutritionMutation', { describeView: describeNutritionDay })
+    const operation = beginOperation(app, 'runNutritionMutation', { describeView: getNutritionDayKey })
     const write = new NutritionWrite(app, operation, submittedDraft)
-    let answer: Answer
+    let response: Result
     try {
-      answer = await action(operation.owner.api)
+      response = await action(operation.owner.api)
     } catch (error) {
       await write.fail(error, options)
       return null
     }
     const message = typeof successMessage === 'string' ? successMessage : successMessage()
-    return (await write.succeed(message)) ? answer : null
+    return (await write.succeed(message)) ? response : null
   }
 }
 
@@ -217,8 +217,8 @@ class NutritionWrite {
   }
 
   /** Shows the outcome even if the user has switched to another day. */
-  private end(said: { error?: string | null; message?: string | null }): void {
-    this.operation.end(said)
+  private end(status: { error?: string | null; message?: string | null }): void {
+    this.operation.end(status)
   }
 }
 

@@ -39,8 +39,8 @@ export class CanteenActions {
       return app.refuse('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
     }
 
-    const known = loadNutritionCanteenCreateIntent(user.id)
-    const intent = getOrCreateNutritionIntent(known, { input, mode: 'create-canteen' }, 'canteen')
+    const previousIntent = loadNutritionCanteenCreateIntent(user.id)
+    const intent = getOrCreateNutritionIntent(previousIntent, { input, mode: 'create-canteen' }, 'canteen')
     if (!saveNutritionCanteenCreateIntent(intent, user.id)) {
       return app.refuse(
         'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',

@@ -40,16 +40,16 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
     <div class="stack" data-nutrition-canteen-queue>${canteens
       .sort((left, right) => compareNames(left.name, right.name))
       .map(({ id, name, timeZone }) => {
-        const own = readable.filter(({ canteenId }) => canteenId === id)
+        const canteenOrders = readable.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">
           ${renderFacilityHead(state, name, timeZone, canteens.length === 1)}
-          ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
-          ${own.map(order =>
+          ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(canteenOrders, id)}
+          ${canteenOrders.map(order =>
             renderCanteenNutritionOrder(
               state,
               order,
-              listRestrictionsAddedByUpdate(own, order),
-              hasOrderIssuedMeal(own, order),
+              listRestrictionsAddedByUpdate(canteenOrders, order),
+              hasOrderIssuedMeal(canteenOrders, order),
             ),
           )}
         </section>`
@@ -80,9 +80,9 @@ export function renderCanteenPreparationSummary(
   // The list is open until the first meal is due. From then on it is rendered collapsed, because the staff
   // need the orders. A list that is open at that time stays open until a meal was issued, which changes its
   // `data-keep` name.
-  const isHandingOut = orders.some(({ meals }) => meals.some(isIssued))
-  const isOpen = !isHandingOut && !orders.some(order => getDueNutritionMeal(order))
-  return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${isOpen && 'open'}>
+  const hasIssuedMeal = orders.some(({ meals }) => meals.some(isIssued))
+  const isOpen = !hasIssuedMeal && !orders.some(order => getDueNutritionMeal(order))
+  return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(hasIssuedMeal)}" ${isOpen && 'open'}>
     <summary><strong>К приготовлению</strong></summary>
     <div class="stack">
       <p class="muted is-last">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>

@@ -29,8 +29,8 @@ type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 export function renderCanteenNutritionOrder(
   state: KitchenState,
   order: NutritionCanteenOrderView,
-  added: readonly string[] = [],
-  isServed = false,
+  addedRestrictions: readonly string[] = [],
+  hasIssuedMeal = false,
 ): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order
@@ -38,7 +38,7 @@ export function renderCanteenNutritionOrder(
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
   const due = status === 'accepted' ? getDueNutritionMeal(order) : null
   const lastIssued = status === 'accepted' ? getLastIssuedMeal(order) : null
-  const isToBeRead = status !== 'accepted' && !isServed
+  const isToBeAccepted = status !== 'accepted' && !hasIssuedMeal
   const content = html`
     ${
       isPublished &&
@@ -49,15 +49,15 @@ export function renderCanteenNutritionOrder(
       isUnsupported &&
       html`<p class="note is-error" data-nutrition-unsupported-restriction><strong>Неподдерживаемое ограничение для кухни — обновите приложение до последней версии.</strong> До обновления принимать и выдавать этот заказ нельзя.</p>`
     }
-    ${added.length > 0 && renderAddedRestrictions(added)}
+    ${addedRestrictions.length > 0 && renderAddedRestrictions(addedRestrictions)}
     ${restrictions && html`<p class="note is-warning"><span>Для кухни: <strong>${restrictions}</strong></span></p>`}
     ${
       status === 'sent' &&
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, isToBeRead || meal === due, added))}`
-  const isToBeAsked = added.length > 0 && listMealsToIssue(order).length > 0
-  if (lastIssued && !due && !isToBeAsked && !isUnsupported) {
+    ${meals.map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}`
+  const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
+  if (lastIssued && !due && !needsConsultation && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
     const forKitchen = restrictions ? [`Для кухни: ${restrictions}`] : []
     return renderCollapsedOrder(order, lastIssued, [...forKitchen, ...toCome], content)
@@ -82,10 +82,13 @@ function renderCollapsedOrder(
   </details>`
 }
 
-/** Shows the version and its status only for an order that the canteen can't serve from yet. */
+/**
+ * Renders the athlete's code. Also shows the version and its status if the canteen can't serve from this
+ * version yet.
+ */
 function renderHead(order: NutritionCanteenOrderView): Markup {
   const { athleteServiceCode, isPublished, serviceDate, status, version } = order
-  const isInForce = isPublished && status === 'accepted'
+  const isActiveVersion = isPublished && status === 'accepted'
   const facts = html`
     <p><span class="for-readers">${formatDate(serviceDate)} ·</span> версия ${version}</p>
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
@@ -93,7 +96,7 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
   return html`<header class="card-head">
     <p class="kicker for-readers">Код спортсмена</p>
     <h3 class="figure-large">${athleteServiceCode}</h3>
-    ${isInForce ? html`<div class="for-readers">${facts}</div>` : facts}
+    ${isActiveVersion ? html`<div class="for-readers">${facts}</div>` : facts}
   </header>`
 }
 

@@ -49,9 +49,9 @@ export function renderCoachNutritionDay(
   // An order that could not be read has no ID and may belong to any athlete.
   const unreadable = day.orders.filter(({ order }) => order.id === '')
   const isUnknown = orders.length === 0 && isDayOfOtherAthletes(nutrition, athleteId)
-  const typed = listDraftsWithoutOrder(state, nutrition, athleteId)
-  const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
-  const menus = isToBegin ? createNewDraft(state, nutrition, athleteId) : typed
+  const existingDrafts = listDraftsWithoutOrder(state, nutrition, athleteId)
+  const needsNewDraft = existingDrafts.length === 0 && orders.length === 0 && !isUnknown
+  const menus = needsNewDraft ? createNewDraft(state, nutrition, athleteId) : existingDrafts
   const drafts = menus.map(draft =>
     canInheritRestrictions(draft) ? withInheritedRestrictions(state, nutritionUi, draft) : draft,
   )
@@ -122,10 +122,14 @@ function withInheritedRestrictions(
   { week }: NutritionUiState,
   draft: NutritionCoachDraft,
 ): NutritionCoachDraft {
-  const asked = findRestrictionsWeek(draft, null)
-  const typed = [...Object.values(nutritionDrafts), ...Object.values(week.workspace?.drafts ?? {})]
-  const others = listOtherUnsavedMenus(draft, typed, asked)
-  return inheritNewRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
+  const restrictionsWeek = findRestrictionsWeek(draft, null)
+  const unsavedMenus = [...Object.values(nutritionDrafts), ...Object.values(week.workspace?.drafts ?? {})]
+  const otherMenus = listOtherUnsavedMenus(draft, unsavedMenus, restrictionsWeek)
+  return inheritNewRestrictions(
+    draft,
+    matchKnownRestrictions(week.restrictions, restrictionsWeek),
+    otherMenus,
+  )
 }
 
 function createNewDraft(

@@ -51,8 +51,9 @@ export function renderCoachNutritionOrder(
     return renderPersonalNutritionOrder(order.id, order.serviceDate, current.version, menu.meals, athleteName)
   }
   const canteen = nutrition.facilities.find(({ id }) => id === order.canteenId)
-  const held = findNutritionDraft(state.nutritionDrafts, order.id)
-  const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
+  const unsavedDraft = findNutritionDraft(state.nutritionDrafts, order.id)
+  const draft =
+    unsavedDraft ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
       <header class="card-head">
         <p class="tile is-text"><strong>${canteen?.name || 'Столовая'}</strong> <span class="for-readers">· ${formatDate(order.serviceDate)}</span></p>
@@ -60,11 +61,11 @@ export function renderCoachNutritionOrder(
         <span class="for-readers">${renderNutritionStatus(current.status)}</span>
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
-      ${!held && current.version !== order.publishedVersion && renderIssuedMealsWarning(projection)}
+      ${!unsavedDraft && current.version !== order.publishedVersion && renderIssuedMealsWarning(projection)}
       ${renderRetiredRecipeWarning(nutritionUi, order)}
-      ${renderActions(state, order, current, held !== null)}
+      ${renderActions(state, order, current, unsavedDraft !== null)}
     </article>
-    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, held && renderIssuedMealsWarning(projection))}`
+    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, unsavedDraft && renderIssuedMealsWarning(projection))}`
 }
 
 /** Renders the active version and, if there is one, the newer version that may replace it. */
@@ -130,9 +131,11 @@ function renderIssuedMealsWarning({
   progress,
   publishedProgress,
 }: NutritionCoachOrderProjection): Markup | false {
-  const isHandedOut = [...progress, ...publishedProgress].some(({ issueStatus }) => issueStatus === 'issued')
+  const hasIssuedMeal = [...progress, ...publishedProgress].some(
+    ({ issueStatus }) => issueStatus === 'issued',
+  )
   return (
-    isHandedOut &&
+    hasIssuedMeal &&
     html`<p class="note is-warning">Питание по действующей версии уже выдают: новую столовая на этот день не примет. О срочной замене скажите столовой сами.</p>`
   )
 }
@@ -145,17 +148,17 @@ function renderActions(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
   order: NutritionOrder,
   current: NutritionOrderVersion,
-  isUnderEdit: boolean,
+  hasUnsavedChanges: boolean,
 ): Markup {
   const { id } = order
   if (current.status !== 'draft') {
-    return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
+    return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, hasUnsavedChanges)}>Изменить рацион</button>`
   }
   const isReady = isNutritionVersionReadyToSend(current)
   const unconfirmed = countUnconfirmedDishes(current)
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
-    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || isUnderEdit, isOnline)}>Отправить в столовую</button>
+    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || hasUnsavedChanges, isOnline)}>Отправить в столовую</button>
     ${renderUnsentWarning(order, current)}
     <p class="muted">${checks}</p>
     ${unconfirmed > 0 && html`<p class="muted" data-nutrition-unconfirmed>Без отметок о проверке рецептуры и аллергенов — блюд: ${unconfirmed}. Отметьте каждое в задании ниже и сохраните.</p>`}
@@ -170,12 +173,14 @@ function renderUnsentWarning(
   { publishedVersion, versions }: NutritionOrder,
   current: NutritionOrderVersion,
 ): Markup | false {
-  const inForce = versions.find(({ version }) => version === publishedVersion)
-  if (!inForce) {
+  const activeVersion = versions.find(({ version }) => version === publishedVersion)
+  if (!activeVersion) {
     return html`<p class="note is-warning">Столовая сейчас не видит этот рацион.</p>`
   }
   const { kitchenRestrictionCodes: codes } = readNutritionOrderVersion(current)
-  const labels = listMissingRestrictions(inForce, codes).map(getNutritionKitchenRestrictionLabel).join('; ')
+  const labels = listMissingRestrictions(activeVersion, codes)
+    .map(getNutritionKitchenRestrictionLabel)
+    .join('; ')
   return (
     labels !== '' &&
     html`<p class="note is-error" role="alert"><strong>Столовая сейчас не видит: ${labels}.</strong> Отправьте эту версию, чтобы её предупредить.</p>`

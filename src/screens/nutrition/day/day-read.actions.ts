@@ -14,7 +14,7 @@ import { beginOperation } from '../../common/user-operation'
  * Returns a string that identifies the user's role, the athlete and the date. A response is ignored if this
  * string has changed during the request.
  */
-export function describeNutritionDay({
+export function getNutritionDayKey({
   selectedAthleteId,
   selectedDayDate,
   session,
@@ -42,7 +42,7 @@ export class DayReadActions {
     // A request without an athlete returns the whole team's orders. They stay valid if an athlete is selected
     // during the request, which the first refresh of the app does.
     const describeView = (state: AppState) =>
-      describeNutritionDay(selectedAthleteId ? state : { ...state, selectedAthleteId })
+      getNutritionDayKey(selectedAthleteId ? state : { ...state, selectedAthleteId })
     const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })
     const isCurrent = (): boolean =>
       sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()

@@ -93,7 +93,7 @@ export class KitchenActions {
     const seenRestrictions = this.app.deferredTrainingRender
       ? []
       : this.listAddedRestrictions(orderId, expectedVersion)
-    const answer = await this.app.nutrition.writes.runNutritionMutation(
+    const response = await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
         await this.checkNewRestrictions(orderId, expectedVersion, seenRestrictions)
@@ -106,7 +106,7 @@ export class KitchenActions {
         getAlreadyDoneMessage: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
-    this.unconfirmedIssue = answer === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
+    this.unconfirmedIssue = response === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
   }
 
   /** Marks a meal as issued, unless the tap seems to be accidental. */
@@ -157,9 +157,9 @@ export class KitchenActions {
   ): Promise<void> {
     const { nutrition, state } = this.app
     const { selectedDayDate } = state
-    const read = () => nutrition.day.refreshNutritionData(true)
+    const refresh = () => nutrition.day.refreshNutritionData(true)
     // Tries again if another refresh has replaced the first one.
-    const isFresh = (await read()) ?? (await read())
+    const isFresh = (await refresh()) ?? (await refresh())
     // The user may have switched to another day, whose restrictions don't matter here.
     const isSameDay = state.selectedDayDate === selectedDayDate
     if (!isSameDay || !(isFresh || this.isDayRecentlyLoaded()))

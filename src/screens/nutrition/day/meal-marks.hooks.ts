@@ -3,7 +3,7 @@ import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { parseNutritionMealIntakeStatus } from '../../../lib/nutrition/formats'
 import type { MobileApp } from '../../app/mobile-app'
 
-export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
+export function bindMealStatusHooks(app: MobileApp, root: HTMLElement): void {
   const { intake, kitchen } = app.nutrition
   onEach(root, 'data-nutrition-accept', 'click', ({ dataset }) => {
     const { nutritionAccept: orderId } = dataset

@@ -40,9 +40,9 @@ export class DraftConflictActions {
 
   /** Removes locked drafts if the loaded day shows that their save has succeeded after all. */
   removeSavedDrafts(): void {
-    const { data, nutritionDrafts: held } = this.app.state
-    const nutritionDrafts = removeSavedNutritionDrafts(held, data.nutrition)
-    if (nutritionDrafts !== held) this.app.setQuietly({ nutritionDrafts })
+    const { data, nutritionDrafts: previousDrafts } = this.app.state
+    const nutritionDrafts = removeSavedNutritionDrafts(previousDrafts, data.nutrition)
+    if (nutritionDrafts !== previousDrafts) this.app.setQuietly({ nutritionDrafts })
   }
 
   /** Loads the day again to find out whether a locked draft is outdated, and shows the result. */

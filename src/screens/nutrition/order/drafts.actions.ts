@@ -119,9 +119,9 @@ export class DraftActions {
     const { app } = this
     const form = select.closest<HTMLElement>('[data-nutrition-draft-form]')
     const itemId = select.closest<HTMLElement>('[data-nutrition-draft-item]')?.dataset['nutritionItemId']
-    const read = form && captureNutritionCoachDraft(form)
-    if (!read || !itemId) return
-    const catalog = app.nutrition.nutritionUi.catalogs.get(read.canteenId)?.catalog
+    const capturedDraft = form && captureNutritionCoachDraft(form)
+    if (!capturedDraft || !itemId) return
+    const catalog = app.nutrition.nutritionUi.catalogs.get(capturedDraft.canteenId)?.catalog
     const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
     const choice = choices.find(({ version }) => version.id === select.value) ?? null
     if (select.value && !choice) {
@@ -129,7 +129,7 @@ export class DraftActions {
       return
     }
 
-    const draft = chooseCatalogRecipe(read, itemId, choice)
+    const draft = chooseCatalogRecipe(capturedDraft, itemId, choice)
     if (isNutritionWeekDraftKey(draft.key)) {
       this.replaceNutritionDraft(draft)
       return

@@ -21,15 +21,18 @@ export function renderMealInPlace(
   const { canteenId, kitchenRestrictionCodes: codes, meals } = draft
   const meal = meals.find(({ id }) => id === mealId)
   const places = [...form.querySelectorAll<HTMLElement>('[data-nutrition-draft-meal]')]
-  const shown = places.find(({ dataset }) => dataset['nutritionMealId'] === mealId)
-  if (!meal || !shown || !app.root.contains(form)) return false
+  const mealElement = places.find(({ dataset }) => dataset['nutritionMealId'] === mealId)
+  if (!meal || !mealElement || !app.root.contains(form)) return false
 
   const { nutritionUi } = app.nutrition
-  const kept = rememberParts(shown)
-  setMarkup(shown, renderNutritionCoachMealFields(meal, meals.length > 1, canteenId, nutritionUi, codes))
-  bindOrderHooks(app, shown)
-  bindCatalogChoiceHooks(app, shown)
-  restoreParts(shown, kept)
+  const elementStates = rememberParts(mealElement)
+  setMarkup(
+    mealElement,
+    renderNutritionCoachMealFields(meal, meals.length > 1, canteenId, nutritionUi, codes),
+  )
+  bindOrderHooks(app, mealElement)
+  bindCatalogChoiceHooks(app, mealElement)
+  restoreParts(mealElement, elementStates)
   updateConfirmationCheckboxes(form, draft)
   updateDraftForm(app, form, draft, form)
   return true

@@ -49,7 +49,7 @@ export function renderNutritionCoachEditor(
   const lock = lockWhileBusy(false, isLocked)
   const hasUnsavedChanges = Object.hasOwn(state.nutritionDrafts, key)
   const { restrictions, workspace } = nutritionUi.week
-  const known = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
+  const knownRestrictions = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
   return html`<form class="card" ${renderDraftAttributes(draft)}>
     <header class="card-head">
       <p class="kicker ${sourceOrderId && 'for-readers'}">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
@@ -62,7 +62,7 @@ export function renderNutritionCoachEditor(
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, nutrition, state.isBusy)}
     <fieldset class="stack" ${lock}>
-      ${renderRestrictions(draft, unsupported, draft.inheritedRestrictionCodes && renderRestrictionsHint(known, state.isOnline))}
+      ${renderRestrictions(draft, unsupported, draft.inheritedRestrictionCodes && renderRestrictionsHint(knownRestrictions, state.isOnline))}
       ${renderPrivateNotes(draft)}
       ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, nutritionUi, codes))}
       ${renderNewMeal(key)}
@@ -155,8 +155,11 @@ function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, 
  * Renders a hint if the restrictions of the athlete's other menus are not loaded, or if there are no other
  * menus.
  */
-function renderRestrictionsHint(known: KnownRestrictions | null, isOnline: boolean): Markup | null {
-  const state = known?.state ?? (isOnline ? 'reading' : 'unread')
+function renderRestrictionsHint(
+  knownRestrictions: KnownRestrictions | null,
+  isOnline: boolean,
+): Markup | null {
+  const state = knownRestrictions?.state ?? (isOnline ? 'reading' : 'unread')
   if (state === 'reading') return html`<p class="muted">Читаю ограничения из других меню спортсмена…</p>`
   if (state === 'read') return null
   const text =
@@ -255,8 +258,12 @@ function renderNutritionDraftCheckbox(
  * True if the screen has another menu to show after this draft is discarded: the saved version, or another
  * order of the athlete.
  */
-function hasMenuToReturnTo(draft: NutritionCoachDraft, isHeld: boolean, { orders = [] }: EditorDay): boolean {
+function hasMenuToReturnTo(
+  draft: NutritionCoachDraft,
+  hasUnsavedChanges: boolean,
+  { orders = [] }: EditorDay,
+): boolean {
   if (draft.hasVersionConflict) return false
   if (draft.sourceOrderId) return draft.baseVersion > 0
-  return isHeld && orders.some(({ order }) => order.athleteId === draft.athleteId)
+  return hasUnsavedChanges && orders.some(({ order }) => order.athleteId === draft.athleteId)
 }

@@ -31,20 +31,20 @@ export class OrderActions {
     if (!isCoachRole(app.state.session.user?.role)) {
       return app.refuse('Редактировать рацион может только тренер или администратор.')
     }
-    const typed = app.nutrition.drafts.rememberNutritionDraft(form)
-    if (!typed) return app.refuse('Не удалось прочитать черновик рациона.')
-    const fault = findNutritionDraftError(typed)
-    if (fault) {
-      app.refuse(describeNutritionDraftError(fault))
-      scrollToInvalidField(app.root, typed.key, fault.place)
+    const capturedDraft = app.nutrition.drafts.rememberNutritionDraft(form)
+    if (!capturedDraft) return app.refuse('Не удалось прочитать черновик рациона.')
+    const error = findNutritionDraftError(capturedDraft)
+    if (error) {
+      app.refuse(describeNutritionDraftError(error))
+      scrollToInvalidField(app.root, capturedDraft.key, error.place)
       return
     }
 
-    const { athleteId, serviceDate } = typed
+    const { athleteId, serviceDate } = capturedDraft
     const { nutrition } = app.state.data
     const targetId = getPublishedNutritionDailyTargetVersionId(nutrition, athleteId, serviceDate)
-    const input = nutritionCoachDraftToUpsertInput(typed, targetId)
-    const { draft, key } = withSaveKey(typed, input)
+    const input = nutritionCoachDraftToUpsertInput(capturedDraft, targetId)
+    const { draft, key } = withSaveKey(capturedDraft, input)
     app.setQuietly({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft) })
     // Stores the idempotency key before the request, because a repetition after a restart must use the same
     // key.

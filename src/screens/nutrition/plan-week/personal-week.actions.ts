@@ -31,8 +31,8 @@ export class PersonalWeekActions {
     const weekAthleteId = isCoach
       ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId
       : user.athleteId
-    const fault = weekAthleteId ? getWeekStartError(startDate) : 'Сначала выберите спортсмена.'
-    if (!weekAthleteId || fault) return app.refuse(fault)
+    const error = weekAthleteId ? getWeekStartError(startDate) : 'Сначала выберите спортсмена.'
+    if (!weekAthleteId || error) return app.refuse(error)
 
     app.nutrition.personalNutritionWeekSequence += 1
     const sequence = app.nutrition.personalNutritionWeekSequence
@@ -73,11 +73,11 @@ export class PersonalWeekActions {
     const isCoach = isCoachRole(identity.role)
     let outcome: Partial<PersonalNutritionWeekUi>
     try {
-      const answer = await owner.api.loadNutritionAthletePlanWeek({
+      const body = await owner.api.loadNutritionAthletePlanWeek({
         startDate: identity.startDate,
         ...(isCoach && { athleteId: identity.athleteId }),
       })
-      const response = readNutritionPlanWeek(answer?.nutritionPlanWeek, identity)
+      const response = readNutritionPlanWeek(body?.nutritionPlanWeek, identity)
       if (!response) throw new Error('Сервер вернул другую неделю. Повторите обновление.')
       outcome = { response }
     } catch (error) {

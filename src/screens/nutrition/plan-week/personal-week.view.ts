@@ -38,7 +38,7 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
       state.selectedDayDate,
       nutritionWeekDates(startDate).map(date => ({
         date,
-        hook: html`${lockWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
+        attributes: html`${lockWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
         status: describeDay(week.response, date),
       })),
       'card rows day-list',

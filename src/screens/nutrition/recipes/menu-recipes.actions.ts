@@ -55,12 +55,12 @@ export class MenuRecipeActions {
    * instead of starting another one.
    */
   private refresh(canteenId: string, interval: number): Promise<void> {
-    const held = this.app.nutrition.nutritionUi.catalogs.get(canteenId)
-    const isFresh = held?.source === 'network' && isWithinLast(interval, Date.parse(held.savedAt))
+    const current = this.app.nutrition.nutritionUi.catalogs.get(canteenId)
+    const isFresh = current?.source === 'network' && isWithinLast(interval, Date.parse(current.savedAt))
     if (isFresh || !isOnline(this.app.state)) return Promise.resolve()
-    const reading = this.pendingRequests.get(canteenId) ?? this.fetchRecipes(canteenId)
-    this.pendingRequests.set(canteenId, reading)
-    return reading.finally(() => this.pendingRequests.delete(canteenId))
+    const request = this.pendingRequests.get(canteenId) ?? this.fetchRecipes(canteenId)
+    this.pendingRequests.set(canteenId, request)
+    return request.finally(() => this.pendingRequests.delete(canteenId))
   }
 
   private async fetchRecipes(canteenId: string): Promise<void> {

@@ -34,10 +34,10 @@ export class RecipeEditorActions {
    */
   reopen(): void {
     const { nutrition } = this.app
-    const typed = nutrition.nutritionUi.editor ? null : nutrition.unsavedForms.find(RECIPE_FORM)
-    if (!isUnsavedRecipe(typed)) return
+    const savedInput = nutrition.nutritionUi.editor ? null : nutrition.unsavedForms.find(RECIPE_FORM)
+    if (!isUnsavedRecipe(savedInput)) return
     this.hasUnsavedInput = true
-    const { editor, mutationIntent } = typed
+    const { editor, mutationIntent } = savedInput
     nutrition.changeUi({ editor, mutationIntent, selectedCanteenId: editor.canteenId })
   }
 

@@ -54,7 +54,7 @@ export class RecipePortionActions {
     this.show({ ...preview, isLoading: true })
     const result = await owner.api
       .calculateNutritionRecipePortion(canteenId, recipeId, recipeVersionId, grams)
-      .then(answer => readSelection(answer, recipeId, recipeVersionId))
+      .then(response => readSelection(response, recipeId, recipeVersionId))
       .catch((error: unknown) => ({ error: toFriendlyError(error) }))
     if (!isCurrent()) return
     nutrition.changeUi({ portionPreview: { ...preview, ...result } })
@@ -76,11 +76,11 @@ function createPreview(
 }
 
 function readSelection(
-  answer: { selection: unknown } | null | undefined,
+  response: { selection: unknown } | null | undefined,
   recipeId: string,
   versionId: string,
 ): Pick<NutritionRecipePortionPreview, 'selection'> {
-  const selection = answer?.selection
+  const selection = response?.selection
   if (!isValidNutritionRecipePortionPreview(selection, recipeId, versionId)) {
     throw new Error('Сервер вернул некорректный расчёт порции.')
   }

@@ -45,16 +45,16 @@ export class RecipeWriteActions {
     const owner = this.app.captureSignedInUser()
     // The editor has its own key, so that a change of another version in between doesn't replace it.
     const slot = submitted ? 'mutationIntent' : 'versionIntent'
-    const known = nutrition.nutritionUi[slot]
+    const previousIntent = nutrition.nutritionUi[slot]
     const intent =
-      known?.fingerprint === fingerprint
-        ? known
+      previousIntent?.fingerprint === fingerprint
+        ? previousIntent
         : { fingerprint, idempotencyKey: createNutritionMutationId('recipe') }
     this.show({ error: null, isMutating: true, message: null, [slot]: intent })
     if (submitted) nutrition.recipeEditor.saveInput()
     try {
-      const answer = await action(owner.api, intent.idempotencyKey)
-      return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
+      const response = await action(owner.api, intent.idempotencyKey)
+      return owner.isCurrent() ? this.succeed(canteenId, response, successMessage, submitted) : null
     } catch (error) {
       if (owner.isCurrent()) await this.fail(canteenId, error, owner.isCurrent)
       return null
@@ -101,12 +101,12 @@ export class RecipeWriteActions {
 
   private succeed(
     canteenId: string,
-    answer: unknown,
+    response: unknown,
     successMessage: string,
     submitted: NutritionRecipeEditor | null,
   ): NutritionRecipe | null {
     const { nutrition, state } = this.app
-    const { capabilities, recipe: written } = isRecord(answer) ? answer : {}
+    const { capabilities, recipe: written } = isRecord(response) ? response : {}
     const { cacheSaved, view } = nutrition.recipes.mergeNutritionRecipeEnvelope(
       canteenId,
       written,

@@ -83,8 +83,8 @@ export class RecipeActions {
     const { nutrition, state } = this.app
     const ownerId = state.session.user?.id
     if (!ownerId) return false
-    const held = nutrition.nutritionUi.catalogs.get(canteenId)
-    const copy = held ?? loadNutritionRecipeCatalogCache(ownerId, canteenId)
+    const current = nutrition.nutritionUi.catalogs.get(canteenId)
+    const copy = current ?? loadNutritionRecipeCatalogCache(ownerId, canteenId)
     if (copy) this.setCatalog(canteenId, { catalog: copy.catalog, savedAt: copy.savedAt, source: 'cache' })
     return copy !== null
   }
@@ -98,8 +98,8 @@ export class RecipeActions {
     const savedAt = new Date().toISOString()
     const entry = normalizeNutritionRecipeCatalogForMemory(received, ownerUserId, savedAt)
     if (!entry) throw new Error('Каталог рецептур не прошёл локальную проверку.')
-    const held = this.app.nutrition.nutritionUi.catalogs.get(entry.catalog.canteenId)
-    const recipes = reuseUnchangedRecipes(held?.catalog.recipes ?? [], entry.catalog.recipes)
+    const current = this.app.nutrition.nutritionUi.catalogs.get(entry.catalog.canteenId)
+    const recipes = reuseUnchangedRecipes(current?.catalog.recipes ?? [], entry.catalog.recipes)
     const catalog = { ...entry.catalog, recipes }
     const view: NutritionRecipeCatalogView = { catalog, savedAt, source }
     this.setCatalog(catalog.canteenId, view)
@@ -119,11 +119,11 @@ export class RecipeActions {
     ownerUserId: string,
   ): { cacheSaved: boolean; view: NutritionRecipeCatalogView } {
     if (!isRecipeOf(canteenId, recipe)) throw new Error('Сервер вернул рецептуру другой столовой.')
-    const held = this.app.nutrition.nutritionUi.catalogs.get(canteenId)?.catalog.recipes ?? []
-    const isKnown = held.some(({ id }) => id === recipe.id)
+    const current = this.app.nutrition.nutritionUi.catalogs.get(canteenId)?.catalog.recipes ?? []
+    const isKnown = current.some(({ id }) => id === recipe.id)
     const recipes = isKnown
-      ? held.map(former => (former.id === recipe.id ? recipe : former))
-      : [...held, recipe]
+      ? current.map(previous => (previous.id === recipe.id ? recipe : previous))
+      : [...current, recipe]
     recipes.sort((left, right) => compareText(left.createdAt, right.createdAt))
     const merged = this.persistNutritionRecipeCatalog(
       { canteenId, capabilities, recipes },
@@ -172,8 +172,8 @@ export class RecipeActions {
   }
 
   /** Renders in the background, because the coach may be typing a menu. */
-  private end(said: Pick<NutritionUiState, 'error' | 'message'>): void {
-    this.app.nutrition.changeUi({ ...said, loadingCanteenId: null })
+  private end(status: Pick<NutritionUiState, 'error' | 'message'>): void {
+    this.app.nutrition.changeUi({ ...status, loadingCanteenId: null })
     this.app.renderInBackground()
   }
 
@@ -203,13 +203,13 @@ export class RecipeActions {
  * phone half a second.
  */
 function reuseUnchangedRecipes(
-  held: readonly NutritionRecipe[],
+  current: readonly NutritionRecipe[],
   received: readonly NutritionRecipe[],
 ): NutritionRecipe[] {
-  const known = new Map(held.map(recipe => [recipe.id, recipe]))
+  const known = new Map(current.map(recipe => [recipe.id, recipe]))
   return received.map(recipe => {
-    const former = known.get(recipe.id)
-    return former && JSON.stringify(former) === JSON.stringify(recipe) ? former : recipe
+    const previous = known.get(recipe.id)
+    return previous && JSON.stringify(previous) === JSON.stringify(recipe) ? previous : recipe
   })
 }
 

@@ -37,8 +37,8 @@ function updateUnsavedState(form: HTMLFormElement): void {
   const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
   if (outdated) outdated.hidden = !isChanged || keepVersion === version
   // The form of a published target is collapsed. Opens it if it contains unsaved changes.
-  const fold = form.closest('details')
-  if (fold && isChanged) fold.open = true
+  const section = form.closest('details')
+  if (section && isChanged) section.open = true
   updatePublishButton(form, isChanged)
 }
 

@@ -30,10 +30,10 @@ export class WeekOpeningActions {
     }
 
     const identity = this.getWeekIdentity(startDate, canteenId, athleteId)
-    const fault = identity
+    const error = identity
       ? getWeekStartError(identity.startDate)
       : 'Сначала выберите спортсмена и подключите столовую.'
-    if (!identity || fault) return app.refuse(fault)
+    if (!identity || error) return app.refuse(error)
     const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
     const question =
       'Перейти к другой неделе? Не применённый текст импорта будет закрыт. Правки меню сохранены отдельно.'
@@ -68,11 +68,11 @@ export class WeekOpeningActions {
     }
   }
 
-  private showStoredWeek(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
+  private showStoredWeek(identity: NutritionWeekIdentity, previousWeek: NutritionWeekUi): void {
     const { app } = this
     const { isOnline, selectedDayDate } = app.state
     const { athleteId, canteenId, startDate } = identity
-    const { importPreview, importText, selectedTemplateId, templateName } = kept
+    const { importPreview, importText, selectedTemplateId, templateName } = previousWeek
     app.nutrition.changeUi({
       section: 'week',
       selectedCanteenId: canteenId,
@@ -102,9 +102,9 @@ export class WeekOpeningActions {
     const owner = app.captureSignedInUser()
     const isCurrent = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
     try {
-      const answer = await owner.api.loadNutritionWeek(identity)
+      const body = await owner.api.loadNutritionWeek(identity)
       if (!isCurrent()) return
-      this.applyWeek(identity, answer?.nutritionWeek)
+      this.applyWeek(identity, body?.nutritionWeek)
       const list = await owner.api.listNutritionWeeklyTemplates(identity.canteenId)
       if (!isCurrent()) return
       this.applyTemplates(readNutritionTemplates(list?.templates))
@@ -115,8 +115,8 @@ export class WeekOpeningActions {
     }
   }
 
-  private applyWeek(identity: NutritionWeekIdentity, answer: unknown): void {
-    const response = readNutritionWeek(answer, identity)
+  private applyWeek(identity: NutritionWeekIdentity, body: unknown): void {
+    const response = readNutritionWeek(body, identity)
     if (!response) throw new Error('Сервер вернул другую неделю.')
     const { workspace } = this.app.nutrition.nutritionUi.week
     this.app.nutrition.week.changeWeek({

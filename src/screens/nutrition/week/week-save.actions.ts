@@ -53,9 +53,9 @@ export class WeekSaveActions {
       return
     }
     for (const draft of drafts) {
-      const fault = findNutritionDraftError(draft)
-      if (!fault) continue
-      this.showDayError(draft, fault)
+      const error = findNutritionDraftError(draft)
+      if (!error) continue
+      this.showDayError(draft, error)
       return
     }
 
@@ -65,9 +65,9 @@ export class WeekSaveActions {
     const operation = this.begin()
     try {
       await app.nutrition.restrictions.checkBeforeSave(drafts, changed => this.saveChangedDays(changed))
-      const answer = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
+      const body = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
       if (!operation.owner.isCurrent()) return
-      this.applySavedWeek(operation, workspace, answer?.nutritionWeek)
+      this.applySavedWeek(operation, workspace, body?.nutritionWeek)
       app.nutrition.restrictions.markOutdated()
       app.nutrition.day.refreshNutritionData(true)
     } catch (error) {
@@ -91,11 +91,11 @@ export class WeekSaveActions {
     week.days.setSelectedDay(first.serviceDate)
   }
 
-  private showDayError({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftError): void {
+  private showDayError({ key, serviceDate }: NutritionCoachDraft, error: NutritionDraftError): void {
     const { app } = this
     app.nutrition.week.days.setSelectedDay(serviceDate)
-    app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftError(fault)}`)
-    scrollToInvalidField(app.root, key, fault.place)
+    app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftError(error)}`)
+    scrollToInvalidField(app.root, key, error.place)
   }
 
   async saveNutritionWeekTemplate(): Promise<void> {
@@ -128,8 +128,8 @@ export class WeekSaveActions {
     if (!this.saveIntent({ templateMutationIntent: intent })) return
     const operation = this.begin()
     try {
-      const answer = await operation.owner.api.createNutritionWeeklyTemplate(input, intent.idempotencyKey)
-      if (operation.owner.isCurrent()) this.applySavedTemplate(operation, answer?.template)
+      const body = await operation.owner.api.createNutritionWeeklyTemplate(input, intent.idempotencyKey)
+      if (operation.owner.isCurrent()) this.applySavedTemplate(operation, body?.template)
     } catch (error) {
       this.fail(operation, toFriendlyError(error))
     }
@@ -165,9 +165,9 @@ export class WeekSaveActions {
     return beginOperation(this.app, 'saveNutritionWeek')
   }
 
-  private applySavedWeek(operation: UserOperation, sent: NutritionWeekWorkspace, answer: unknown): void {
+  private applySavedWeek(operation: UserOperation, sent: NutritionWeekWorkspace, body: unknown): void {
     const { nutrition } = this.app
-    const response = readNutritionWeek(answer, sent)
+    const response = readNutritionWeek(body, sent)
     if (!response) throw new Error('Сервер вернул другую неделю. Повторите сохранение с тем же ключом.')
     const { workspace } = nutrition.nutritionUi.week
     if (workspace && nutritionWeekKey(workspace) === nutritionWeekKey(sent)) {
@@ -189,22 +189,22 @@ export class WeekSaveActions {
    * day, which is easy to overlook.
    */
   private describeUnsavedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
-    const typed = this.app.nutrition.unsavedForms.listNames()
+    const formNames = this.app.nutrition.unsavedForms.listNames()
     const dates = nutritionWeekDates(startDate).filter(date =>
-      typed.includes(getDailyTargetFormKey(athleteId, date)),
+      formNames.includes(getDailyTargetFormKey(athleteId, date)),
     )
     return dates.length > 0
       ? ` Суточные цели не сохранены: ${dates.map(formatShortDate).join(', ')}. Сохраните их в карточке цели.`
       : ''
   }
 
-  private applySavedTemplate(operation: UserOperation, answer: unknown): void {
+  private applySavedTemplate(operation: UserOperation, body: unknown): void {
     const { nutrition } = this.app
     const { templates, workspace } = nutrition.nutritionUi.week
-    const isOfCanteen = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId
+    const isOfCanteen = isNutritionTemplate(body) && body.canteenId === workspace?.canteenId
     nutrition.week.changeWeek({
       saving: false,
-      templates: isOfCanteen ? [...templates.filter(({ id }) => id !== answer.id), answer] : templates,
+      templates: isOfCanteen ? [...templates.filter(({ id }) => id !== body.id), body] : templates,
       workspace: workspace && { ...workspace, templateMutationIntent: null },
     })
     nutrition.week.persistNutritionWeek()

@@ -46,7 +46,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
       state.selectedDayDate,
       nutritionWeekDates(workspace.startDate).map(date => ({
         date,
-        hook: html`${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-week-day="${date}"`,
+        attributes: html`${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-week-day="${date}"`,
         status: describeDay(week, date),
       })),
     )}
