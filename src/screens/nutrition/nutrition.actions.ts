@@ -98,9 +98,9 @@ export class NutritionActions extends Door {
   leaveFormerUser(): void {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
-    this.restrictions.leaveFormerUser()
-    this.draftStore.leaveFormerUser()
-    this.unsavedForms.leaveFormerUser()
+    this.restrictions.clearUserState()
+    this.draftStore.clearUserState()
+    this.unsavedForms.clearUserState()
     this.nutritionUi = createInitialNutritionUiState()
     this.week.storageError = null
   }

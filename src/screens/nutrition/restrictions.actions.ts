@@ -28,13 +28,13 @@ import { isOnline } from '../common/online'
 
 const DAYS_OF_WEEK = 7
 /**
- * The week itself, the one before and the one after. A restriction that was entered on Sunday also applies on
- * Monday.
+ * The weeks whose menus are loaded, relative to the shown week. A restriction that was entered on Sunday also
+ * applies on Monday.
  */
 const WEEKS_AROUND = [0, -1, 1]
 /**
- * Earlier weeks, loaded if `WEEKS_AROUND` contain no menu. An allergy still applies after a break, such as a
- * competition.
+ * The earlier weeks that are loaded if there is no menu in `WEEKS_AROUND`. An allergy still applies after a
+ * break, such as a competition.
  */
 const WEEKS_BEFORE = [-2, -3, -4, -5, -6, -7, -8, -9]
 
@@ -57,7 +57,7 @@ export class RestrictionActions {
     this.isOutdated = true
   }
 
-  leaveFormerUser(): void {
+  clearUserState(): void {
     this.earlierWeeks.clear()
   }
 
@@ -184,7 +184,8 @@ export class RestrictionActions {
       ...mergeWithKnown({ ...loaded, marks: [...loaded.marks, ...unsavedOccurrences] }, before),
       answers,
     }
-    // Doesn't replace the restrictions if another athlete or week has been selected in the meantime.
+    // Keeps the restrictions on the screen if they belong to another athlete or week, which may have been
+    // selected in the meantime.
     const shownRestrictions = isCurrent() && this.findKnown(week)
     if (shownRestrictions && JSON.stringify(shownRestrictions) !== JSON.stringify(known)) {
       app.nutrition.week.changeWeek({ restrictions: known })

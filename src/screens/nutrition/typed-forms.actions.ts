@@ -59,7 +59,7 @@ export class UnsavedFormActions {
     return this.unstored.size > 0 ? NUTRITION_DRAFT_STORAGE_ERROR : null
   }
 
-  leaveFormerUser(): void {
+  clearUserState(): void {
     this.unstored.clear()
   }
 

@@ -19,8 +19,8 @@ interface NutritionWriteOptions {
    */
   recipeConflictCanteenId?: string | null
   /**
-   * True if the write marks a meal as issued or eaten. The error message for a menu that can't be changed any
-   * more is then not used.
+   * True if the write only marks a meal as issued or eaten. After a refusal, the user is then not told that
+   * the menu can't be changed any more.
    */
   isAboutMeal?: boolean
   /**

@@ -68,14 +68,14 @@ it('keeps the draft locked if the coach has changed it during the request', asyn
 })
 
 it.each([
-  ['with the key of the order if the athlete has one order that day', [createOrder('o1', 2)], 'o1', 2],
+  ['under the key of the order if the athlete has one order that day', [createOrder('o1', 2)], 'o1', 2],
   [
-    'with its old key if the athlete has two orders that day',
+    'under its old key if the athlete has two orders that day',
     [createOrder('o1', 2), createOrder('o2', 1)],
     KEY,
     null,
   ],
-])('keeps a draft that the server refused %s', async (_case, orders, key, conflictServerVersion) => {
+])('keeps a refused draft %s', async (_case, orders, key, conflictServerVersion) => {
   const { app, drafts, save, server } = openUnsavedMenu(...orders)
   server.refuse('POST /nutrition/orders', 409, 'Version conflict')
   expect(await save()).toBeNull()

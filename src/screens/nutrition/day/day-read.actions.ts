@@ -39,8 +39,8 @@ export class DayReadActions {
     if (!session.user) return false
     app.nutrition.nutritionRefreshSequence += 1
     const sequence = app.nutrition.nutritionRefreshSequence
-    // A request without an athlete returns the whole team's orders. They stay valid if an athlete is selected
-    // during the request, which the first refresh of the app does.
+    // The first refresh of the app may select an athlete during this request. A request without an athlete
+    // returns the orders of the whole team, so its response stays valid.
     const describeView = (state: AppState) =>
       getNutritionDayKey(selectedAthleteId ? state : { ...state, selectedAthleteId })
     const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })

@@ -48,7 +48,7 @@ export class DraftStoreActions {
     return this.storageError && WRITE_ERRORS.includes(error) ? error : this.storageError
   }
 
-  leaveFormerUser(): void {
+  clearUserState(): void {
     this.storageError = null
   }
 

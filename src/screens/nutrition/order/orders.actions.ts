@@ -60,7 +60,7 @@ export class OrderActions {
     if (!isCoachRole(session.user?.role)) {
       return this.app.refuse('Отправить рацион может только тренер или администратор.')
     }
-    // The canteen would not get the unsaved changes.
+    // Doesn't send a menu with unsaved changes, because the canteen would not get them.
     if (findNutritionDraft(nutritionDrafts, orderId)) return this.app.refuse(NUTRITION_UNSAVED_CHANGES)
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     if (!order) return this.app.refuse(OUTDATED_ORDER_MESSAGE)
