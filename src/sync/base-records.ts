@@ -16,7 +16,9 @@ import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
 type Write = Pick<PendingSyncAction, 'kind' | 'body'>
 type Body = PendingSyncAction['body']
 
-/** The records of a snapshot, or of one day on the server, with which a write is compared. */
+/**
+ * The records with which a write is compared. They come from the snapshot, or from the server for one day.
+ */
 export type DayRecords = Pick<
   MobileDataSnapshot,
   'coachDiaryEntries' | 'executionResults' | 'readinessEntry' | 'readinessHistory'
@@ -37,8 +39,8 @@ export function withBaseRecord(
 }
 
 /**
- * Returns the record on the server if it is newer than the base version of the write. Returns null if the
- * record has the same content as the write or as an older write of this phone: the server has accepted it
+ * Returns the record on the server if it has changed since the base version of the write. Returns null if the
+ * record has the same content as this write or an older one of this phone: the server has accepted that write
  * then, but the response was lost.
  */
 export function findNewerRecord(
@@ -48,7 +50,7 @@ export function findNewerRecord(
 ): ServerRecord | null {
   if (!action.known) return null
   const { athleteId, version } = action.known
-  // The server has already stored this coach response, but its response was lost.
+  // Finds no conflict if the server has already stored this coach response.
   if (records.coachDiaryEntries.some(({ notes }) => isSameResponse(notes, action.body['notes']))) return null
   const record = findRecord(records, action, athleteId)
   const currentVersion = getVersion(record)
@@ -143,8 +145,8 @@ export function findReportWithUnreadPain(
 }
 
 /**
- * Returns null if there is no record. Older servers send no version of a readiness entry, so '' is used for
- * all of them.
+ * Returns null if there is no record, and '' for a readiness entry of an older server, which sends no
+ * version.
  */
 function getVersion({ result, entry, coachEntry }: ServerRecord): string | null {
   if (entry) return entry.assessment?.calculatedAt ?? ''
@@ -157,7 +159,10 @@ function hasSameContent({ result, entry, coachEntry }: ServerRecord, { body }: W
   return isSameResponse(coachEntry?.notes, body['notes'])
 }
 
-/** Ignores `readRestriction` if it is missing in the stored response. */
+/**
+ * True if both notes contain the same coach response. Ignores `readRestriction` if the stored response has
+ * none.
+ */
 function isSameResponse(stored: string | undefined, sent: unknown): boolean {
   const response = parseCoachDiaryResponse(stored)
   const { readRestriction } = parseCoachDiaryResponse(sent) ?? {}

@@ -12,8 +12,8 @@ import { createConflict, getFailureOutcome, sendAction, type WriteOutcome } from
 import { ServerDayRecords } from './server-day-records'
 
 /**
- * Statuses with which a server may refuse to return the record. The write is then sent without a conflict
- * check.
+ * The HTTP statuses with which a server may refuse to return the record. The write is then sent without a
+ * conflict check.
  */
 const STATUSES_WITHOUT_CHECK = new Set<number | null>([400, 403, 404, 422])
 
@@ -28,12 +28,13 @@ export async function findConflict(
   days: ServerDayRecords,
   now: number,
 ): Promise<WriteOutcome | null> {
-  // An order to stop contact training must not wait for a decision.
+  // Sends an order to stop contact training without a check, because it must not wait for a decision.
   if (isContactStop(parseCoachDiaryResponse(action.body['notes']))) return null
   try {
     const records = await days.fetchRecords(action, base)
     const queue = loadQueue()
-    // A write that is not sent can't overwrite anything on the server.
+    // Ignores writes that have a newer one of the same record: they are never sent, so they can't overwrite
+    // anything.
     const writes = listWritesDecidedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
     const newerRecords = writes.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
     const record = findRecord(records, action, base.athleteId)
@@ -62,8 +63,8 @@ async function mustReportPain(
   const isKnown = result && getPainText(result.notes) === pain && !isSameReport(body, result)
   if (!pain || isKnown) return false
   const areAllCorrected = newerRecords.every(record => record?.result?.latestCorrection)
-  // Sends the blocks without a newer record. If the coach has corrected all blocks, sends only the last one, and
-  // only if no other block of the training session contains the pain on the server.
+  // Selects the blocks without a newer record. If the coach has corrected all blocks, selects only the last
+  // one, and only if no other block of the training session contains the pain on the server.
   const sendable = areAllCorrected ? writes.slice(-1) : writes.filter((_, index) => !newerRecords[index])
   if (!sendable.some(write => write.id === id)) return false
   return !areAllCorrected || !(await fetchReports()).some(({ notes }) => getPainText(notes) === pain)
@@ -122,9 +123,10 @@ export async function sendWithRevisionRetry(
 }
 
 /**
- * Returns a refused report with the current revision of its training session, so that it can be sent again. If
- * the session is cancelled, the returned report is invalid and stays in the queue until the coach restores the
- * session. Returns null if the report was refused for another reason.
+ * Fetches the training session of a refused report, and returns the report with the current revision of the
+ * session, so that it can be sent again. If the session is cancelled, the returned report is invalid and
+ * stays in the queue until the coach restores the session. Returns null if the report was refused for another
+ * reason.
  */
 export async function rebaseReport(
   action: PendingSyncAction,
@@ -141,7 +143,7 @@ export async function rebaseReport(
   return {
     ...action,
     body: { ...body, expectedSessionStatusRevision: revision },
-    // With the old key, the server could repeat its refusal.
+    // Uses a new key, because the server could repeat its refusal for the old one.
     idempotencyKey: `${idempotencyKey}:${revision}`,
   }
 }

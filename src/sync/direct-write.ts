@@ -2,7 +2,7 @@ import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
 import {
-  deleteDeliveredWrites,
+  deleteDeliveredInFlightWrites,
   deleteInFlightWrites,
   loadInFlightWrites,
   storeInFlightWrites,
@@ -26,17 +26,18 @@ export async function sendDirectly<Result>(
   const superseded = loadQueue().filter(
     queued => isSupersededBy(queued, action) && !isOlderThan(action, queued),
   )
-  // Stores the writes in case the app is closed before the response arrives. The next start queues them. Only
-  // for writes with a base version: the flush checks whether they have arrived before it sends them again. A
-  // comment has no base version, so the server would store it twice.
+  // Stores the unsent writes, so that the next start queues them if the app is closed before the response
+  // arrives. Skips writes without a base version, such as comments: the flush can't check whether they have
+  // arrived, so the server would store them twice.
   if (action.known) storeInFlightWrites(unsent)
   try {
     return await runAfterQueuedWrite(getLockKey(action), async () => {
       const result = await send()
-      // A tab that was opened during the request takes this write for an interrupted one and queues it.
+      // Also removes the copy of this write that another tab may have queued: a tab that opens during the
+      // request takes the write for an interrupted one.
       const delivered = loadQueue().filter(queued => isDeliveredBy(queued, action))
       removeFromQueue([...superseded, ...delivered].map(({ id }) => id))
-      deleteDeliveredWrites(action)
+      deleteDeliveredInFlightWrites(action)
       return result
     })
   } catch (error) {

@@ -7,9 +7,9 @@ import { getRecordKey, isSupersededBy } from './related-writes'
 import type { WriteOutcome } from './send-action'
 
 /**
- * Collects the outcomes of one flush. When they are saved, each accepted record is applied to the local data
- * before its write is removed from the stored queue. If the app is closed in between, the user's input is
- * still in one of them.
+ * Collects the outcomes of one flush and saves them. Applies each accepted record to the local data before
+ * its write is removed from the stored queue, so that the user's input is not lost if the app is closed in
+ * between.
  */
 export class FlushOutcomes {
   readonly #outcomes: WriteOutcome[] = []
@@ -24,15 +24,18 @@ export class FlushOutcomes {
     this.#outcomes.push(outcome)
   }
 
-  /** Returns false if the storage is full. The next call tries to save the same outcomes again. */
+  /**
+   * Applies the new outcomes to the local data and to the stored queue. Returns false if the storage is full.
+   * The next call then tries to save the same outcomes again.
+   */
   save(): boolean {
     this.#applyNewOutcomes()
     return tryToStore(() => this.#saveQueue())
   }
 
   /**
-   * Saves the remaining outcomes and returns the result of the flush. Throws if the storage is full, but also
-   * removes the finished writes then, so that they are not sent again.
+   * Saves the remaining outcomes and returns the result of the flush. If the storage is full, still removes
+   * the finished writes from the queue, so that they are not sent again, and throws.
    */
   finish(): SyncFlushResult {
     this.#applyNewOutcomes()

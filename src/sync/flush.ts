@@ -5,8 +5,8 @@ import { loadQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findConflict, sendWithRevisionRetry } from './conflict-check'
 import { FlushOutcomes } from './flush-outcomes'
-import { deleteDeliveredWrites } from './in-flight-writes'
-import { withEarlierParts } from './pending-result-parts'
+import { deleteDeliveredInFlightWrites } from './in-flight-writes'
+import { withEarlierResultParts } from './pending-result-parts'
 import { getLockKey, getWriteGroupKey, hasNewerWrite } from './related-writes'
 import { getOutcomeWithoutRequest, normalizePendingAction } from './send-action'
 import { ServerDayRecords } from './server-day-records'
@@ -14,8 +14,9 @@ import { countFinishedDirectWrites, hasDirectWriteSince, hasPendingDirectWrite }
 
 export interface SyncFlushOptions {
   /**
-   * Whether health data may be sent. A function is called before each write, because the user can change the
-   * consent at any moment. If this is missing, health data stays in the queue.
+   * Whether health data may be sent. If this is false, queued health data is deleted. If it is missing,
+   * health data stays in the queue. A function is called before each write, because the user can change the
+   * consent at any moment.
    */
   healthDataConsentGranted?: boolean | ((write: PendingSyncAction) => HealthWritePermission)
   healthDataOnly?: boolean
@@ -26,7 +27,7 @@ export interface SyncFlushOptions {
    * previous call.
    */
   applyOutcomes?: (answered: SyncFlushResult) => void
-  /** Saves the outcomes each time the server has responded to this many writes. */
+  /** The number of responses after which the outcomes are saved. */
   storeAfter?: number
   now?: number
 }
@@ -88,15 +89,16 @@ async function flushSyncQueueOnce(
     if (!canBeSentNow(queue, action)) continue
 
     const conflict = action.known ? await findConflict(action, action.known, days, now) : null
-    // The user may have signed out or made a newer write during the conflict check.
+    // Checks again, because the user may have signed out or made a newer write during the conflict check.
     if (isCurrent?.() === false) break
     const currentQueue = action.known ? loadQueue() : queue
     if (!canBeSentNow(currentQueue, action) || hasDirectWriteSince(getLockKey(action), directWriteCount))
       continue
     const outcome =
-      conflict ?? (await sendWithRevisionRetry(client, withEarlierParts(currentQueue, action), days, now))
+      conflict ??
+      (await sendWithRevisionRetry(client, withEarlierResultParts(currentQueue, action), days, now))
     outcomes.add(outcome)
-    if (outcome.type === 'accepted') deleteDeliveredWrites(outcome.action)
+    if (outcome.type === 'accepted') deleteDeliveredInFlightWrites(outcome.action)
     // Stops if the server can't be reached or has an error: the other writes would fail as well.
     if (outcome.type === 'failed') break
     // Doesn't count conflicts, so that the queue is never saved between the reports of one training session.
@@ -124,7 +126,7 @@ function getPermission(
 function sortFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
   const getAttempts = ({ attempts, status }: PendingSyncAction) => (status === 'invalid' ? 0 : attempts)
   const getMaxAttempts = (actions: PendingSyncAction[]) => Math.max(...actions.map(getAttempts))
-  // The entries of a coach must arrive in the order in which they were written.
+  // Keeps the entries of a coach in the order in which they were written.
   const getOrder = (action: PendingSyncAction) => (action.kind === 'coach-diary' ? 0 : getAttempts(action))
   return [...groupBy(queue, getWriteGroupKey).values()]
     .sort((left, right) => getMaxAttempts(left) - getMaxAttempts(right))
@@ -132,9 +134,10 @@ function sortFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[
 }
 
 /**
- * True if the write is still pending, no direct write of its record is pending, and the queue contains no
- * newer write of its record. The server may have the newer value already, with its response lost. A repeat of
- * the newer write would then be ignored as a duplicate, and the older value would stay.
+ * True if the write is still pending, no direct write with its lock key is pending, and the queue contains no
+ * newer write of its record. The server may already have stored the newer write, although the response was
+ * lost. If the older write were sent first, the server would ignore the newer one as a duplicate, and the
+ * older value would stay.
  */
 function canBeSentNow(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
   const isPending = queue.some(({ id, status }) => id === action.id && status !== 'invalid')

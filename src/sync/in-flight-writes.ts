@@ -6,8 +6,9 @@ import { isDeliveredBy } from './related-writes'
 const KEY_PREFIX = 'kaldrin.mobile.underWay.'
 
 /**
- * Stores copies of direct writes while they are in flight, so that they are not lost if the app is closed. The
- * writes of one save share a record, which is named after the last write. Does nothing if the storage is full.
+ * Stores copies of direct writes while they are in flight, so that they are not lost if the app is closed.
+ * The writes of one save are stored together, under the id of the last one. Does nothing if the storage is
+ * full.
  */
 export function storeInFlightWrites(writes: readonly PendingSyncAction[]): void {
   tryToStore(() => writeJson(KEY_PREFIX + writes.at(-1)?.id, writes))
@@ -18,7 +19,7 @@ export function loadInFlightWrites(): PendingSyncAction[][] {
   return listKeys(KEY_PREFIX).map(loadWrites)
 }
 
-/** Deletes the matching writes from the records of all tabs. */
+/** Deletes the matching copies of direct writes, also those of other tabs. */
 export function deleteInFlightWrites(isFinished: (write: PendingSyncAction) => boolean): void {
   for (const key of listKeys(KEY_PREFIX)) {
     const writes = loadWrites(key)
@@ -28,8 +29,8 @@ export function deleteInFlightWrites(isFinished: (write: PendingSyncAction) => b
   }
 }
 
-/** Deletes the accepted write, and older ones that it supersedes. */
-export function deleteDeliveredWrites(accepted: PendingSyncAction): void {
+/** Deletes the copies of an accepted write and of older writes that it supersedes. */
+export function deleteDeliveredInFlightWrites(accepted: PendingSyncAction): void {
   deleteInFlightWrites(write => isDeliveredBy(write, accepted))
 }
 

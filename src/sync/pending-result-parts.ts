@@ -3,10 +3,10 @@ import type { PendingSyncAction } from '../types/sync'
 import { listPendingWritesOfRecord } from './related-writes'
 
 /**
- * Returns a competition result with the values of its earlier parts that are still pending. A coach can enter
- * the weight on one day and the place on the next.
+ * Adds the values of pending earlier parts to a competition result. A coach can enter the weight on one day
+ * and the place on the next.
  */
-export function withPendingParts<Result extends object>(
+export function withPendingResultParts<Result extends object>(
   queue: readonly PendingSyncAction[],
   result: Result,
   ownerUserId: string | null,
@@ -22,13 +22,13 @@ export function withPendingParts<Result extends object>(
  * Merges the earlier parts of a competition result into the newest one. Older app versions queued each part
  * as a write of its own.
  */
-export function withEarlierParts(
+export function withEarlierResultParts(
   queue: readonly PendingSyncAction[],
   newest: PendingSyncAction,
 ): PendingSyncAction {
   if (newest.kind !== 'competition-result') return newest
-  const body = withPendingParts(queue, newest.body, newest.ownerUserId)
-  // With the old key, the server could take the write for a repeat and ignore the added values.
+  const body = withPendingResultParts(queue, newest.body, newest.ownerUserId)
+  // Uses a new key, because the server could take the write for a repeat and ignore the added values.
   return isCoveredByLaterPart(body, newest.body)
     ? newest
     : { ...newest, body, idempotencyKey: `${newest.idempotencyKey}:whole` }

@@ -35,7 +35,7 @@ export function getHealthSyncQueueIdentity({ kind, ownerUserId, body }: Identifi
   return [ownerUserId, kind, provider, entryDate].join('|')
 }
 
-/** Returns null if the write replaces no record, but adds a new one. */
+/** Returns a key for the server record that the write replaces, or null if the write adds a new record. */
 export function getRecordKey(action: Identified): string | null {
   const { kind, ownerUserId, body } = action
   const fields = RECORD_KEY_FIELDS[kind]
@@ -46,8 +46,8 @@ export function getRecordKey(action: Identified): string | null {
 
 /**
  * Returns the same key for all entries of a coach about one plan day, and for all reports of one training
- * session. Every other write is a group of its own. So is an order to stop contact training, which must not
- * wait for other writes.
+ * session. Every other write is a group of its own, and so is an order to stop contact training, because it
+ * must not wait for other writes.
  */
 export function getWriteGroupKey({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
   if (kind !== 'coach-diary' && !known?.sessionId) return id
@@ -56,7 +56,10 @@ export function getWriteGroupKey({ body, id, kind, known, ownerUserId }: Pending
   return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }
 
-/** Two writes with the same lock key are never in flight at the same time. */
+/**
+ * Returns the record key, or the key of the write group if there is no record key. Two writes with the same
+ * lock key are never in flight at the same time.
+ */
 export function getLockKey(action: PendingSyncAction): string {
   return getRecordKey(action) ?? getWriteGroupKey(action)
 }
@@ -81,7 +84,7 @@ export function isSupersededBy(queued: PendingSyncAction, accepted: PendingSyncA
 /** True if both writes have the same record key and `other` was created later. Always false for health data. */
 export function isOlderThan(write: PendingSyncAction, other: PendingSyncAction): boolean {
   const createdAt = Date.parse(other.createdAt)
-  // A timestamp in the future proves nothing, because the device clock was wrong.
+  // Ignores a timestamp in the future, because the device clock was wrong when it was stored.
   const isNewer = createdAt > Date.parse(write.createdAt) && createdAt <= Date.now()
   const recordKey = isHealthDataSyncAction(other.kind) ? null : getRecordKey(other)
   return isNewer && recordKey !== null && getRecordKey(write) === recordKey
@@ -93,13 +96,14 @@ export function isDeliveredBy(write: PendingSyncAction, accepted: PendingSyncAct
 }
 
 /**
- * True if `accepted` contains all data of an older write of the same record. This is not always so: a coach
+ * True if `accepted` contains all data of an older write of the same record. It can contain less: a coach
  * enters a competition result in several steps, and the phone's health store may return fewer workouts than
  * before.
  */
 function isContainedIn(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   if (accepted.kind === 'competition-result') return isCoveredByLaterPart(queued.body, accepted.body)
-  // The data of pending writes was merged into the newer write. A watch returns everything that the server lacks.
+  // A newer write replaces pending ones completely: their health data was merged into it. Refused data of a linked
+  // watch is not lost, because the watch keeps it until the server has stored it.
   if (queued.status !== 'invalid' || isFromLinkedWatch(queued)) return true
   const acceptedIds = listWorkoutIds(accepted.body)
   return listWorkoutIds(queued.body).every(id => acceptedIds.includes(id))

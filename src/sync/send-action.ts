@@ -39,7 +39,10 @@ export function normalizePendingAction(action: PendingSyncAction): PendingSyncAc
   return { ...action, lastError: action.lastError && translateApiErrorMessage(action.lastError) }
 }
 
-/** Returns null if the write can be sent, and otherwise the outcome that it has without being sent. */
+/**
+ * Returns the outcome of a write that must not be sent now, for example because the user has not consented.
+ * Returns null if the write can be sent.
+ */
 export function getOutcomeWithoutRequest(
   action: PendingSyncAction,
   permission: HealthWritePermission,

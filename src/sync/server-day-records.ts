@@ -24,7 +24,7 @@ export class ServerDayRecords {
 
   constructor(private readonly client: Pick<MobileApiClient, 'request'>) {}
 
-  /** Fetches the day's records with which the write must be compared. */
+  /** Fetches the records that this kind of write can conflict with. The other fields stay empty. */
   async fetchRecords({ kind }: PendingSyncAction, { athleteId, day }: BaseRecord): Promise<DayRecords> {
     if (kind === 'readiness') {
       const entry = readRecord(await this.#fetch('/readiness/day', { date: day }), 'entry')

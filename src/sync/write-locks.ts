@@ -16,7 +16,9 @@ export function countFinishedDirectWrites(): number {
   return finishedDirectWriteCount
 }
 
-/** True if a direct write has finished since `countFinishedDirectWrites` returned `count`. */
+/**
+ * True if a direct write with this lock key has finished since `countFinishedDirectWrites` returned `count`.
+ */
 export function hasDirectWriteSince(lockKey: string, count: number): boolean {
   return (lastDirectWriteByKey.get(lockKey) ?? 0) > count
 }
@@ -42,8 +44,8 @@ export async function runAfterQueuedWrite<Result>(
 }
 
 /**
- * Sends a queued write at once, and makes direct writes wait until it has finished. Only one queued write may
- * be in flight at a time.
+ * Sends a queued write immediately. Direct writes with the same lock key wait until it has finished. Only one
+ * queued write may be in flight at a time.
  */
 export async function trackQueuedWrite<Result>(
   lockKey: string,

@@ -2,7 +2,7 @@ import { readOptionalNumber, readString } from '../../../lib/forms'
 import { getFilledFields } from '../../../lib/training/competitions/result-parts'
 import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { loadQueue } from '../../../storage/local-store'
-import { withPendingParts } from '../../../sync/pending-result-parts'
+import { withPendingResultParts } from '../../../sync/pending-result-parts'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 
@@ -23,7 +23,7 @@ export class CompetitionResultActions {
     }
     const clearDraft = createDraftCleanup(form)
     const { api, ownerId = null } = app.captureSignedInUser()
-    const payload = withPendingParts(loadQueue(), entered, ownerId)
+    const payload = withPendingResultParts(loadQueue(), entered, ownerId)
     const submit = async (idempotencyKey: string) => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     }
