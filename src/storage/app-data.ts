@@ -22,8 +22,8 @@ export type LoadedFields = Omit<
 >
 
 /**
- * Returns the snapshot with the result of a load of all data. Without a scope, the loaded fields replace the
- * stored ones. Otherwise only records of the covered athletes and days are replaced.
+ * Merges the result of a load of all data into the snapshot. Without a scope, the loaded fields replace the
+ * stored ones. With a scope, only records of the covered athletes and days are replaced.
  */
 export function mergeScopedBootstrapData(
   current: MobileDataSnapshot,
@@ -48,7 +48,7 @@ export function mergeScopedBootstrapData(
     )
   }
   if (scope.athleteId) return mergeOneAthlete(current, merged, scope, scope.athleteId)
-  // Adapted plans are loaded only for a single athlete.
+  // Keeps the stored adapted plan, because a load of the whole team returns none.
   return invalidateChangedAdaptation(current, { ...merged, adaptedPlan: current.adaptedPlan })
 }
 
@@ -134,7 +134,8 @@ function mergeDays(
   const workouts = keepDeviceWorkoutSamples(current.deviceWorkouts, read.deviceWorkouts)
   return {
     executionResults: replaceDay(current.executionResults, read.executionResults, getResultDate),
-    // The response contains the latest entries of each athlete, not only those of the requested day.
+    // Merges the entries by athlete and day, because the response contains the latest ones of each athlete,
+    // not only those of the requested day.
     readinessHistory: replacePartition(
       current.readinessHistory,
       read.readinessHistory.filter(isOfCoveredAthlete),

@@ -1,7 +1,7 @@
 import { isOneOf } from '../lib/guards'
 import { readJson, writeJson } from './json-records'
 
-/** In the order in which the settings show them. */
+/** The metrics, in the order in which the settings show them. */
 export const COACH_READINESS_CHART_OPTION_ORDER = [
   'readiness',
   'restingHr',
@@ -55,7 +55,10 @@ export function normalizeCoachReadinessChartMetrics(value: unknown): CoachReadin
   return chosen.length > 0 ? chosen : [...DEFAULT_COACH_READINESS_CHART_METRICS]
 }
 
-/** Accepts numbers and numeric texts. Returns 30 for any other value. */
+/**
+ * Returns a period in days. Accepts numbers and numeric texts. Returns 30 if the value is not one of the
+ * periods.
+ */
 export function normalizeCoachReadinessChartPeriod(value: unknown): CoachReadinessChartPeriod {
   return COACH_READINESS_CHART_PERIODS.find(period => period === Number(value)) ?? 30
 }

@@ -22,15 +22,16 @@ export function loadDirectWatchConfig(): DirectWatchConfig {
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
   const authKeyHex = normalizeAuthKey(config.authKeyHex)
   const isKeyMissing = config.isKeyMissing === true && authKeyHex === null
-  // Stores the record before the key, because the record may forbid reading the watch (`wearerAskedAt`).
+  // Stores the record before the key: if the user must still say whose records are on the watch, the record
+  // forbids reading it (`wearerAskedAt`).
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
   protectedDirectWatchAuthKey = authKeyHex
   await writeProtectedValue('direct-watch-auth-key', authKeyHex)
 }
 
 /**
- * Stores changed fields of the config. Does nothing if the storage is full: the next call stores the new
- * state.
+ * Stores changed fields of the config. Does nothing if the storage is full, because the next sync stores
+ * newer values.
  */
 export function rememberDirectWatchConfig(patch: Partial<Omit<DirectWatchConfig, 'authKeyHex'>>): void {
   tryToStore(() =>
@@ -100,7 +101,10 @@ export function withoutDirectWatchErrors(config: DirectWatchConfig): DirectWatch
   }
 }
 
-/** Accepts spaces, colons and capital letters. Returns null if the rest is not a valid key. */
+/**
+ * Returns the key as 32 lowercase hexadecimal digits, or null if it is invalid. Accepts spaces, colons and
+ * capital letters.
+ */
 export function normalizeAuthKey(value: unknown): string | null {
   if (typeof value !== 'string') return null
   const digits = value.replace(/[^0-9a-f]/gi, '').toLowerCase()

@@ -44,9 +44,10 @@ export function clearBoundFormDraft(form: HTMLFormElement): boolean {
 }
 
 /**
- * Call this when a form is sent, and call the returned function when the server or the queue has the input.
- * It deletes the draft, unless the user has changed it since. The form may have been rendered again in the
- * meantime, so all visible forms with this draft are updated.
+ * Returns a function that deletes the draft of a submitted form, unless the user has changed the draft since.
+ * Call `createDraftCleanup` before the request, and the returned function when the server or the queue has
+ * the input. It also updates all visible forms with this draft, because the form may have been rendered
+ * again.
  */
 export function createDraftCleanup(form: HTMLFormElement): () => void {
   const binding = bindings.get(form)
@@ -140,8 +141,9 @@ class FormDraftBinding {
   }
 
   /**
-   * Restores the controls, including hidden ones that describe the record as it was when the user began. If
-   * the draft doesn't contain them, they stay empty: the current values would be wrong.
+   * Restores the controls, including hidden ones that describe the record as it was when the user began.
+   * Clears these hidden controls if the draft doesn't contain them, because the current values would be
+   * wrong.
    */
   #restore(saved: FormDraftFields): void {
     restoreFields(this.controls, saved)

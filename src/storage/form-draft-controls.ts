@@ -53,7 +53,10 @@ export function readEnteredFields(controls: readonly DraftControl[]): FormDraftF
   return readFields(controls.filter(control => !isOffer(control)))
 }
 
-/** Ignores values that a control can't show. Controls without a saved value stay as they were rendered. */
+/**
+ * Writes the saved values into the controls. Ignores values that a control can't show. Controls without a
+ * saved value stay as they were rendered.
+ */
 export function restoreFields(controls: readonly DraftControl[], saved: FormDraftFields): void {
   for (const control of controls) {
     const value = Object.hasOwn(saved, control.name) ? saved[control.name] : undefined

@@ -21,7 +21,8 @@ export function bindFieldErrors(
   // Creates an error text only when it is needed, because a screen can contain dozens of fields.
   const showFieldError = (event: Event) => {
     const refused = controls.find(field => field === event.target)
-    // All radio buttons of an unanswered question are invalid. Shows one error for the whole group.
+    // Shows only one error for a group of radio buttons. If the question is unanswered, all of them are
+    // invalid.
     const control = refused?.type === 'radio' ? controls.find(({ name }) => name === refused.name) : refused
     if (!control) return
     const error =
@@ -41,7 +42,7 @@ export function bindFieldErrors(
     }
   }
 
-  // `invalid` events don't bubble.
+  // Listens in the capture phase, because `invalid` events don't bubble.
   form.addEventListener('invalid', showFieldError, { capture: true })
   form.addEventListener('input', hideResolvedErrors)
   form.addEventListener('change', hideResolvedErrors)
@@ -59,7 +60,10 @@ function appendError(control: DraftControl, id: string): HTMLElement {
   return error
 }
 
-/** Also sets a class on the label, which gives a narrow field the full width while its error is visible. */
+/**
+ * Shows or hides the error text of a control. Also sets a class on the label, which gives a narrow field the
+ * full width while its error is visible.
+ */
 function setErrorVisible(control: DraftControl, error: HTMLElement, isRefused: boolean): void {
   error.hidden = !isRefused
   control.closest('label')?.classList.toggle('is-refused', isRefused)

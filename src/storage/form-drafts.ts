@@ -34,7 +34,8 @@ export function loadFormDraft(
 }
 
 /**
- * Returns true only if the draft is in local storage. If the storage is full, the draft is kept in memory.
+ * Saves a draft in local storage. If this fails because the storage is full, keeps the draft in memory and
+ * returns false.
  */
 export function saveFormDraft(
   scope: FormDraftScope,
@@ -69,8 +70,8 @@ export function storeMemoryFormDrafts(storage: KeyValueStore = localStorage): vo
 }
 
 /**
- * Returns true if the draft was deleted from local storage. If that fails, the draft is hidden until the app
- * is closed.
+ * Deletes a draft. If local storage doesn't delete it, returns false and hides the draft until the app is
+ * closed.
  */
 export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = localStorage): boolean {
   const scopeKey = getFormDraftKey(scope)

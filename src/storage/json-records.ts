@@ -25,8 +25,8 @@ export function listKeys(prefix: string, storage: KeyValueStore = localStorage):
 }
 
 /**
- * Returns false if the write fails. Use this for data that may be lost: a full storage must not stop the
- * operation.
+ * Runs a write to local storage. Returns false if it fails. Use this for data that may be lost: a full
+ * storage must not stop the operation.
  */
 export function tryToStore(store: () => void): boolean {
   try {

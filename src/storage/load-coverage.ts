@@ -3,7 +3,7 @@ import { type DayDataKind, getCompetitionsKey, getCoverageKey, TEAM_KEY } from '
 import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import { getCoveredAthleteIds, type LoadedFields } from './app-data'
 
-/** The fields that must be loaded before a part of the day counts as loaded. */
+/** The fields that must be loaded before each kind of data counts as loaded for a day. */
 const FIELDS_BY_PART: Partial<Record<DayDataKind, readonly SnapshotField[]>> = {
   plans: ['assignedPlans'],
   execution: ['executionResults'],
@@ -16,8 +16,8 @@ const FIELDS_BY_PART: Partial<Record<DayDataKind, readonly SnapshotField[]>> = {
 const COMPETITION_FIELDS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /**
- * Returns the days of a part that are completely loaded after a load of all data. Athletes always get their
- * latest records, but reports only for the requested day. Coaches get the requested day and the latest
+ * Returns the days for which a load of all data returns one kind of data completely. Athletes always get
+ * their latest records, but reports only for the requested day. Coaches get the requested day and the latest
  * readiness entries.
  */
 function listDays(part: DayDataKind, entryDate: string, isAthlete: boolean | undefined): string[] {

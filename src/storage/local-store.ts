@@ -35,7 +35,8 @@ export async function initializeProtectedLocalStore(): Promise<void> {
   const session = readJson(SESSION_KEY, null)
   const watch = readJson(DIRECT_WATCH_CONFIG_KEY, null)
   const storedToken = await readProtectedValue('session-token')
-  // If no watch is linked, the key belongs to a user who has signed out, and could not be deleted then.
+  // Ignores the stored key if no watch is linked. It belongs to a user who has signed out, and could not be
+  // deleted then.
   const storedAuthKey = isRecord(watch) ? await readProtectedValue('direct-watch-auth-key') : null
   const token = storedToken ?? (isRecord(session) ? normalizeToken(session['sessionToken']) : null)
   const authKey = storedAuthKey ?? (isRecord(watch) ? normalizeAuthKey(watch['authKeyHex']) : null)
@@ -111,7 +112,10 @@ export function saveQueue(queue: readonly PendingSyncAction[]): PendingSyncActio
   return kept
 }
 
-/** Never throws. If the storage is full, the removed writes are ignored until the app is closed. */
+/**
+ * Removes the writes with these ids from the stored queue. Never throws: if the storage is full, the removed
+ * writes are ignored until the app is closed.
+ */
 export function removeFromQueue(ids: readonly string[]): void {
   if (ids.length === 0) return
   for (const id of ids) removedWriteIds.add(id)

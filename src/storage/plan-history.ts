@@ -11,7 +11,7 @@ export function getHistoryCoverage(
 }
 
 /** Returns the ids of the plans that the loaded pages contain. */
-export function getConfirmedPlanIds({ pages }: Pick<HistoryCoverage, 'pages'>): Set<string> {
+export function getLoadedPlanIds({ pages }: Pick<HistoryCoverage, 'pages'>): Set<string> {
   return new Set(pages.flatMap(({ ids }) => ids))
 }
 
@@ -28,9 +28,9 @@ export function mergeAssignedPlanHistoryPage(
   const pageIds = plans.map(plan => plan.id)
   const coverage = extendCoverage(getHistoryCoverage(current, athleteId), page, pageIds)
 
-  const confirmed = getConfirmedPlanIds(coverage)
-  // A server in a time zone east of the phone lists today's plan as past some hours before the phone's
-  // midnight.
+  const confirmed = getLoadedPlanIds(coverage)
+  // Keeps today's plan among the current ones. A server in a time zone east of the phone lists it as past
+  // some hours before the phone's midnight.
   const unfinished = plans.filter(plan => isCurrentAssignedPlan(plan))
   const elapsed = plans.filter(plan => !unfinished.includes(plan))
   const moved = new Set(pageIds)
@@ -57,8 +57,8 @@ function extendCoverage(
 
   const listedIds = pages.flatMap(page => page.ids)
   const confirmedCount = new Set(listedIds).size
-  // If a plan was added or removed on the server, the pages have shifted: one plan appears two times, and
-  // another one is missing.
+  // Detects that a plan was added or removed on the server in the meantime. The pages have shifted then: one
+  // plan appears two times, and another one is missing.
   const isShifted = confirmedCount < listedIds.length
   const contiguousCount = countContiguous(pages)
   const complete =

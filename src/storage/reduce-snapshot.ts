@@ -4,7 +4,10 @@ import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
 import { createResultDateLookup } from './partitions'
 
-/** Reviews are sorted from new to old, so the latest days remain. */
+/**
+ * The number of reviews that the first reduction keeps. They are the latest, because reviews are sorted from
+ * new to old.
+ */
 const MAX_REDUCED_REVIEWS = 30
 
 /**

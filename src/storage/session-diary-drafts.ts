@@ -18,7 +18,8 @@ export function clearAthleteSessionDiaryDraft(scope: FormDraftScope): boolean {
     const olderKey = getAthleteSessionDiaryDraftKey(scope)
     if (olderKey) localStorage.removeItem(olderKey)
   } catch {
-    // The report may have been sent already, so a leftover draft must not look like a failure.
+    // Ignores the error: the report may have been sent already, so a leftover draft must not look like a
+    // failure.
   }
   return isCleared
 }

@@ -10,7 +10,10 @@ export function loadSignedInUserId(): string | null {
   return isRecord(stored) ? (readUser(stored['user'])?.id ?? null) : null
 }
 
-/** Returns null if the id or the role is missing or unknown. */
+/**
+ * Returns the user from a stored or received record. Returns null if the id or the role is missing or
+ * unknown.
+ */
 export function readUser(value: unknown): MobileUser | null {
   if (!isRecord(value)) return null
   const { id, fullName, email, role, athleteId, sex } = value

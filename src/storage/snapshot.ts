@@ -46,7 +46,7 @@ export function createEmptySnapshot(): MobileDataSnapshot {
 }
 
 /**
- * Returns the snapshot with the result of a load of all data. Data that could not be loaded, or that the load
+ * Merges the result of a load of all data into the snapshot. Data that could not be loaded, or that the load
  * doesn't cover, stays.
  */
 export function mergeMobileAppDataLoadResult(
@@ -88,8 +88,8 @@ export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): Mobil
 }
 
 /**
- * Adds a review of the server, or replaces the stored one. Also removes reviews that the app has created
- * itself.
+ * Adds a review from the server to the list, or replaces the stored one. Also removes reviews that the app
+ * has created itself.
  */
 export function upsertCoachAiReviewHistory(
   items: readonly CoachAiReview[],

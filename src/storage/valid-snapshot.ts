@@ -157,8 +157,8 @@ const isHistoryCoverage = hasFields<HistoryCoverage>({
 })
 
 /**
- * Returns the same object if all entries are valid. Copying thousands of entries after every response would
- * be slow.
+ * Returns the entries with a valid value. If all are valid, returns the same object, because copying
+ * thousands of entries after every response would be slow.
  */
 export function filterEntries<Value>(
   entries: Record<string, Value>,

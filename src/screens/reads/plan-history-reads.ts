@@ -4,8 +4,8 @@ import { toFriendlyError } from '../../lib/friendly-error'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import {
-  getConfirmedPlanIds,
   getHistoryCoverage,
+  getLoadedPlanIds,
   mergeAssignedPlanHistoryPage,
 } from '../../storage/plan-history'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
@@ -156,7 +156,7 @@ export class PlanHistoryReads {
 }
 
 function countConfirmed(coverage: HistoryCoverage | undefined): number {
-  return coverage ? getConfirmedPlanIds(coverage).size : 0
+  return coverage ? getLoadedPlanIds(coverage).size : 0
 }
 
 function showFooter(

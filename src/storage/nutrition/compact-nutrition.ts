@@ -6,8 +6,8 @@ const MAX_VERSIONS = 3
 
 export function compactNutritionSnapshotForStorage(nutrition: NutritionDay | null): NutritionDay | null {
   const day = nutrition && truncateLists(nutrition)
-  // Returns other days without further changes, because only a coach's orders and targets have several
-  // versions.
+  // Leaves the versions in the day of an athlete or a canteen. Only a coach's orders and targets have
+  // several.
   if (!day || day.role === 'athlete' || day.role === 'canteen') return day
   return {
     ...day,
@@ -40,7 +40,10 @@ function truncateLists<Day extends NutritionDay>(day: Day): Day {
   }
 }
 
-/** Returns the current version, the published version and the newest of the others, newest first. */
+/**
+ * Returns up to three versions, newest first: the current one, the published one and the newest of the
+ * others.
+ */
 function keepVersions<Version extends { version: number }>(document: {
   currentVersion: number
   publishedVersion: number | null

@@ -68,7 +68,7 @@ export function normalizeNutritionCoachDraft(value: unknown): NutritionCoachDraf
     restrictionsConfirmed: draft.restrictionsConfirmed,
     serviceDate: draft.serviceDate,
     sourceOrderId: draft.sourceOrderId,
-    // Leaves out an invalid list. The restrictions of other menus are copied again then.
+    // Leaves out an invalid list. The restrictions of the athlete's other menus are inherited again then.
     ...(isTextList(inherited) && { inheritedRestrictionCodes: [...inherited] }),
   }
 }

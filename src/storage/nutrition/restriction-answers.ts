@@ -2,7 +2,9 @@ import { readJson, tryToStore, writeJson } from '../json-records'
 
 /** A storage key consists of this prefix and the id of the user. */
 const KEY_PREFIX = 'kaldrin.mobile.nutritionRestrictionAnswers.v1.'
-/** The oldest answers are deleted. The coach is asked about them again. */
+/**
+ * The number of answers that are kept. The oldest ones are deleted, and the coach is asked about them again.
+ */
 const MAX_ANSWERS = 1000
 
 /**

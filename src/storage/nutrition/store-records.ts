@@ -29,7 +29,7 @@ export function getNutritionCanteenCreateIntentKey(ownerUserId: string): string 
   return NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX + encodeURIComponent(ownerUserId)
 }
 
-/** The part before the colon is the same for all canteens of one user. */
+/** Keys of one user's canteens differ only after the colon, so that all can be deleted together. */
 export function getNutritionRecipeCatalogCacheKey(ownerUserId: string, canteenId: string): string {
   const owner = encodeURIComponent(ownerUserId)
   return `${NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX}${owner}:${encodeURIComponent(canteenId)}`

@@ -19,8 +19,8 @@ export function withNutritionDay(
 }
 
 /**
- * Call this when everything but the nutrition data is loaded again. Stores the age of the nutrition data,
- * because `savedAt` of the snapshot is about to change.
+ * Stores in the nutrition data when it was loaded. Call this before a refresh of all other data changes
+ * `savedAt` of the snapshot.
  */
 export function withNutritionTimestamp(data: MobileDataSnapshot): MobileDataSnapshot {
   const { nutrition, savedAt } = data

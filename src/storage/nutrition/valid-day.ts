@@ -41,8 +41,8 @@ const isTargetProjection = hasFields<NutritionDailyTargetProjection>({
 })
 
 /**
- * Returns null if the day has no list of orders. Removes invalid targets and canteens, but never an order,
- * because somebody is waiting for the meal.
+ * Removes invalid targets and canteens, but never an order, because somebody is waiting for the meal. Returns
+ * null if the day has no list of orders.
  */
 export function removeInvalidNutrition(day: NutritionDay | null): NutritionDay | null {
   if (!day || !isPlainDay(day)) return null
@@ -66,7 +66,7 @@ function readProjection(projection: NutritionCoachOrderProjection): NutritionCoa
   }
 }
 
-/** Replaces a damaged order. Its athlete is not known. */
+/** Is shown in place of a damaged order, so that the order is not missed. Its athlete is not known. */
 const UNREADABLE_PROJECTION: NutritionCoachOrderProjection = {
   order: {
     id: '',

@@ -15,7 +15,10 @@ const VERSION = 1
 /** The maximum number of unfinished weeks for each coach. */
 export const MAX_WORKSPACES = 20
 const MAX_RECORD_LENGTH = 2_000_000
-/** About two complete weeks. A slow phone needs 50 ms to write them. */
+/**
+ * The length up to which the weeks are saved at each key press: about two complete weeks. A slow phone needs
+ * 50 ms to write them.
+ */
 const MAX_QUICK_RECORD_LENGTH = 100_000
 
 export function loadNutritionWeekWorkspace(
@@ -125,8 +128,8 @@ function write(owner: string, workspaces: readonly NutritionWeekWorkspace[]): bo
     return true
   }
   const text = JSON.stringify({ owner, version: VERSION, workspaces })
-  // Doesn't count weeks that are being saved on the server, because they will be deleted soon. Otherwise the
-  // coach could not save the week that is one too many.
+  // Doesn't count weeks that are being saved on the server, because they will be deleted soon. Otherwise a
+  // coach who has reached the limit could not save any week.
   const { length } = workspaces.filter(({ mutationIntent }) => !mutationIntent)
   if (length <= MAX_WORKSPACES && text.length <= MAX_RECORD_LENGTH) return saveWithPriority(key, text)
   const pastWeek = findOldestPastWeek(workspaces.slice(0, -1))

@@ -8,7 +8,7 @@ import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-
 import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/day/execution-texts'
 import { isPastOutcomeKnown } from '../../../lib/training/day-coverage'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plans/plan-selectors'
-import { getConfirmedPlanIds } from '../../../storage/plan-history'
+import { getLoadedPlanIds } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
@@ -56,7 +56,7 @@ export function getVisibleAssignedPlanHistory(
   const plans = getAssignedPlanHistoryForAthlete(state, getActiveAthleteId(state))
   const coverage = getActiveHistoryCoverage(state)
   if (!state.isOnline || !coverage) return plans
-  const confirmed = getConfirmedPlanIds(coverage)
+  const confirmed = getLoadedPlanIds(coverage)
   return plans.filter(plan => confirmed.has(plan.id) || plansUi.openedHistoryIds.has(plan.id))
 }
 
@@ -210,6 +210,6 @@ function describeCoverage(isOnline: boolean, coverage: HistoryCoverage | undefin
     return html`<p class="muted">Доступны сохранённые на телефоне дни. Для загрузки остальной истории нужен интернет.</p>`
   }
   if (!coverage || coverage.complete) return null
-  const loadedCount = getConfirmedPlanIds(coverage).size
+  const loadedCount = getLoadedPlanIds(coverage).size
   return html`<p class="muted">Загружено ${loadedCount} из ${coverage.totalCount} дней.</p>`
 }

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatCount } from '../../../lib/text'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plans/plan-selectors'
-import { getConfirmedPlanIds } from '../../../storage/plan-history'
+import { getLoadedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../history-coverage'
@@ -37,7 +37,7 @@ function describeHistory(
   if (!coverage) {
     return `История загружается по ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней. Можно сразу выбрать нужную дату.`
   }
-  const loadedCount = getConfirmedPlanIds(coverage).size
+  const loadedCount = getLoadedPlanIds(coverage).size
   return `История: загружено ${loadedCount} из ${coverage.totalCount} дней.`
 }
 
