@@ -64,7 +64,10 @@ type ListField = {
   [Field in SnapshotField]: MobileDataSnapshot[Field] extends unknown[] ? Field : never
 }[SnapshotField]
 
-/** For these fields, screens don't distinguish between "no data" and "not loaded yet". */
+/**
+ * Fields for which screens don't distinguish between "no data" and "not loaded yet". Their requests are not
+ * reported as data that a screen needs.
+ */
 const FIELDS_WITHOUT_LOADING_STATE: ReadonlySet<SnapshotField> = new Set<SnapshotField>([
   'coachAiReviews',
   'deviceHealthSamples',
@@ -134,8 +137,8 @@ async function loadAssignedPlans(context: AppDataContext): Promise<AssignedPlan[
     [],
     loadMissingPlansOfToday(read, athleteId, plans),
   )
-  // If today's plans are missing, it is not known which date the server uses. The adapted plan may belong to
-  // another day then.
+  // Keeps the stored adapted plan if today's plans could not be loaded. The date of the server is not known
+  // then, and the adapted plan may belong to another day.
   if (unavailableFields.has('assignedPlans')) unavailableFields.add('adaptedPlan')
   const today = todayValue()
   context.hasServerOtherDate = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
@@ -143,9 +146,9 @@ async function loadAssignedPlans(context: AppDataContext): Promise<AssignedPlan[
 }
 
 /**
- * Loads the plan that is adapted to today's readiness. If the server has another date than the phone, asks
- * for the phone's date, with a short timeout because not every server supports this. Without a result, the
- * stored adapted plan stays.
+ * Loads the plan that is adapted to today's readiness. If the server has another date than the phone,
+ * requests the plan for the phone's date, with a short timeout because not every server supports this. If
+ * there is no such plan, the stored adapted plan stays.
  */
 async function loadAdaptedPlan(
   context: AppDataContext,

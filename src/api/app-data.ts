@@ -79,7 +79,7 @@ async function loadPrescriptionChanges({
     return { prescriptionChanges, prescriptionChangesUnavailable: false }
   } catch (error) {
     if (isAccessRefusal(error)) throw error
-    // Older servers don't have this endpoint.
+    // Treats a missing endpoint as an empty list, because older servers don't have it.
     const isUnknown = error instanceof MobileApiError && error.statusCode === 404
     return isUnknown
       ? { prescriptionChanges: [], prescriptionChangesUnavailable: false }
@@ -94,7 +94,7 @@ function describeScope({ role, athleteId, entryDate, unavailableFields }: AppDat
     assignedPlansScoped: Boolean(athleteId),
     executionDateScoped: role === 'athlete',
     historyOmitted: true,
-    // The links are part of the response with the workouts.
+    // Adds the links between workouts and plans, because the response with the workouts contains them.
     unavailableFields: unavailableFields.has('deviceWorkouts')
       ? [...unavailableFields, 'deviceWorkoutLinks']
       : [...unavailableFields],

@@ -47,7 +47,6 @@ export interface RequestOptions {
   timeoutMs?: number
 }
 
-/** The result of one request. */
 export interface RequestOutcome {
   /** The path with its query, but without the address of the server. */
   path: string
@@ -66,8 +65,8 @@ export interface SessionCheck {
   /** False if another user has signed in on this device. */
   isSignedIn(): boolean
   /**
-   * Returns undefined if the cookie is known to belong to the user. Otherwise asks the server, and rejects if
-   * it belongs to somebody else.
+   * Checks that the session cookie belongs to the user. Returns undefined if this is already known. Otherwise
+   * asks the server, and rejects if the cookie belongs to somebody else.
    */
   confirm?(method: string): Promise<void> | undefined
 }
@@ -121,7 +120,7 @@ export class ServerConnection {
     const init: RequestInit = {
       method,
       headers: this.buildHeaders(options),
-      // The app and the server have different origins, but the cookie must be sent.
+      // Sends the cookie, although the app and the server have different origins.
       credentials: 'include',
       // Keeps responses out of the browser cache, where they could be read after a sign-out.
       cache: 'no-store',
@@ -244,7 +243,8 @@ async function fetchWithTimeout(
     if (isTimedOut) {
       throw new MobileApiError(TIME_OUT_MESSAGE, null)
     }
-    // Older web views replace the reason of a cancellation by a text of their own.
+    // Prefers the caller's reason for a cancellation, because older web views replace it by a text of their
+    // own.
     const failure: unknown = signal?.aborted ? signal.reason : error
     const message = failure instanceof Error ? failure.message : ''
     throw new MobileApiError(message || 'Нет соединения с сервером', null)

@@ -34,7 +34,7 @@ export interface TrainingDataOptions {
   entryDate: string
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
-  /** The stored current and past plans. They contain the date of results that have none. */
+  /** The stored current and past plans. Execution results without a date belong to the date of their plan. */
   knownPlans?: readonly AssignedPlan[]
   signal?: AbortSignal
 }
@@ -45,7 +45,7 @@ interface LoadContext {
   scope: TrainingDataScope
   isCoach: boolean
   load: <Value>(path: string, parse: (response: unknown) => Value) => Promise<Value>
-  /** Like `load`, but for data that screens don't wait for, because older servers don't have it. */
+  /** Like `load`, but for data that screens don't wait for, because older servers don't return it. */
   request: (path: string) => Promise<unknown>
 }
 
@@ -151,7 +151,7 @@ const DOMAIN_LOADERS: Record<TrainingDomain, (context: LoadContext) => Promise<L
   adaptedPlan: async ({ scope, isCoach, request }) => {
     const { athleteId, entryDate } = scope
     const response = await request(adaptedPlanPath(isCoach ? 'coach' : 'athlete', athleteId))
-    // Older servers don't adapt plans. This is not an error.
+    // Returns nothing for an older server, which doesn't adapt plans. This is not an error.
     if (isRecord(response) && !('adaptedPlan' in response)) return {}
     const adaptedPlan = readRecord<AdaptedPlan>(response, 'adaptedPlan')
     if (adaptedPlan && (adaptedPlan.athleteId !== athleteId || adaptedPlan.dayDate !== entryDate)) {
