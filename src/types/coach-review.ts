@@ -197,7 +197,7 @@ export interface CoachAthlete {
   sport?: string | null
   discipline?: string | null
   weightClass?: string | null
-  /** The two baselines are the athlete's usual values. */
+  /** `baselineWeightKg` and `baselineRestingHr` are the athlete's usual values. */
   baselineWeightKg?: number | null
   baselineRestingHr?: number | null
 }

@@ -49,7 +49,7 @@ export interface DeviceHealthDailySummary {
   workout: WorkoutSummary | null
   rawPayload: RawHealthPayload | null
   syncedAt: string
-  /** Only the server sets the last four fields. */
+  /** Only the server sets the following fields. */
   id?: string
   athleteId?: string
   createdAt?: string
@@ -63,7 +63,7 @@ export interface DeviceHealthSample {
   sampledAt: string
   value: number
   rawPayload: RawHealthPayload | null
-  /** Only the server sets the last three fields. */
+  /** Only the server sets the following fields. */
   athleteId?: string
   provider?: string
   entryDate?: string
@@ -101,7 +101,7 @@ export interface DeviceWorkout {
   startTime: string
   syncedAt: string
   workoutType: string
-  /** Only the server sets the last three fields. */
+  /** Only the server sets the following fields. */
   id?: string
   athleteId?: string
   sampleCount?: number

@@ -25,7 +25,6 @@ export interface FormDraftScope {
 /** Maps the name of each control to its text, or to true or false for a checkbox. */
 export type FormDraftFields = Record<string, string | boolean>
 
-/** The unsaved input of a form. */
 export interface UnsavedFormInput {
   fields: FormDraftFields
   /** The version of the record that the form showed when the user began to type. */

@@ -27,8 +27,8 @@ export interface NutritionCoachDraft {
   kitchenRestrictionCodes: string[]
   meals: NutritionCoachDraftMeal[]
   /**
-   * The content that the last attempt to save has sent, and its idempotency key. If the same content is sent
-   * again, the key is used again.
+   * The fingerprint of the content that the last attempt to save has sent, and its idempotency key. If the
+   * same content is sent again, the same key is used.
    */
   pendingMutationFingerprint: string | null
   pendingMutationId: string | null

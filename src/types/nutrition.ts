@@ -10,7 +10,7 @@ export const MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH = 240
 export const MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH = 80
 export const MOBILE_NUTRITION_MAX_RESTRICTION_NOTES = 30
 export const MOBILE_NUTRITION_MAX_TEXT_LENGTH = 500
-/** Limits for the text of fields in which a whole list is typed, including the separators. */
+/** The maximum lengths of text fields in which a whole list is typed, including the separators. */
 export const MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH =
   MOBILE_NUTRITION_MAX_ALLERGENS_PER_ITEM * (MOBILE_NUTRITION_MAX_ALLERGEN_LENGTH + 3)
 export const MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH =
@@ -51,7 +51,7 @@ export interface NutritionMeal {
 export interface NutritionOrderVersion {
   id: string
   version: number
-  /** "draft", "sent", "accepted" or "superseded"; any other value shows as cancelled. */
+  /** "draft", "sent", "accepted" or "superseded". Any other value is shown as cancelled. */
   status: string
   confirmations: {
     restrictionsConfirmed: boolean

@@ -2,7 +2,7 @@ import type { ReadinessAnswers, ReadinessFlag, ReadinessObservationContext } fro
 
 export type ReadinessField = keyof ReadinessAnswers
 
-/** Answers on a scale. For some of them the highest value is the best, for others the lowest. */
+/** The names of answers on a scale. For some of them the highest value is the best, for others the lowest. */
 export type ReadinessSubjectiveField =
   'sleepQuality' | 'generalFeeling' | 'fatigueLevel' | 'muscleSoreness' | 'motivationLevel' | 'painLevel'
 
@@ -14,7 +14,7 @@ export interface ReadinessAssessmentInput {
   values?: unknown
   /** The usual values from the athlete's profile. */
   baseline?: { baselineRestingHr?: number | null; baselineWeightKg?: number | null } | null
-  /** The usual values that the athlete or the coach has confirmed. The keys are context fields. */
+  /** Usual values that the athlete or the coach has confirmed, by `ReadinessContextField`. */
   personalReferences?: unknown
   entryDate?: string | null
   /** The time of the calculation, with a UTC offset. */
@@ -59,7 +59,7 @@ export type ReadinessTemporalIssue =
   | 'observation_time_unknown'
   | 'training_relation_unknown'
 
-/** When the athlete observed what the answers say. `issues` lists missing and contradictory times. */
+/** The times to which the answers refer. `issues` lists missing and contradictory times. */
 export interface ReadinessTemporalContext {
   entryDate: string | null
   calculatedAt: string | null
