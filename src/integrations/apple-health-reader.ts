@@ -53,7 +53,10 @@ export async function readAppleHealthDay(
   }
 }
 
-/** Throws with a text for the user if the day can't be read or contains no data. */
+/**
+ * Reads the summary of a day. Opens the phone's permission screen if necessary, unless `requestAuthorization`
+ * is false. Throws with a text for the user if the day can't be read or contains no data.
+ */
 export async function readAppleHealthDailySummary(
   entryDate: string,
   { requestAuthorization = true }: HealthReadOptions = {},

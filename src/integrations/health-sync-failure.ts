@@ -10,7 +10,7 @@ const FAILURE_WORDS: readonly [HealthSyncFailure, readonly string[]][] = [
 ]
 
 export function classifyHealthSyncFailure(error: unknown): HealthSyncFailure {
-  // The text of a timeout mentions permissions even if they are granted.
+  // Doesn't search the message of a timeout, because it mentions permissions even if they are granted.
   if (error instanceof PluginTimeout) return 'failed'
   const text = (error instanceof Error ? error.message : String(error ?? '')).toLowerCase()
   const found = FAILURE_WORDS.find(([, words]) => words.some(word => text.includes(word)))

@@ -68,7 +68,8 @@ export async function disablePush(): Promise<PushState> {
   const isRemoved = !owner || (await succeeds(unregisterPushDevice(owner.api)))
   // Ignores the outcome if another user has signed in, or nobody is signed in anymore.
   if (context !== owner) return getPushState()
-  // No notifications arrive if the phone is unregistered or if the server has removed it.
+  // Either of the two is enough: no notifications arrive if the phone is unregistered or if the server has
+  // removed it.
   publish(isUnregistered || isRemoved ? PUSH_STATES.off : PUSH_STATES.disablingFailed)
   return getPushState()
 }
@@ -224,7 +225,9 @@ function publish(next: PushState): void {
   context?.onStateChange(getPushState())
 }
 
-/** Stops everything in progress. Returns a function that is true until `beginGeneration` is called again. */
+/**
+ * Stops everything in progress. Returns a function that returns true until `beginGeneration` is called again.
+ */
 function beginGeneration(): () => boolean {
   generation += 1
   pendingToken?.reject(new Error('Nobody waits for the push token any more'))
@@ -232,7 +235,7 @@ function beginGeneration(): () => boolean {
   return captureGeneration()
 }
 
-/** Returns a function that is true until `beginGeneration` is called. */
+/** Returns a function that returns true until `beginGeneration` is called. */
 function captureGeneration(): () => boolean {
   const started = generation
   return () => started === generation

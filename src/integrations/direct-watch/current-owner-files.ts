@@ -28,7 +28,8 @@ export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult
           packet.activityFiles ? { ...packet, activityFiles: packet.activityFiles.filter(isOwn) } : packet,
         ),
     }),
-    // Without a download request a file is never acknowledged, so the watch keeps it.
+    // Also removes the download requests of these files, so that the files are never acknowledged and stay on
+    // the watch.
     ...(probe.activityFileProbeRequests && {
       activityFileProbeRequests: probe.activityFileProbeRequests.filter(request =>
         isOwn(request.activityFile ?? request),

@@ -16,7 +16,7 @@ export interface DirectWatchAcknowledgement {
 }
 
 /**
- * Returns the files of this watch that can be acknowledged: the server has the data of their newest state for
+ * Returns the files of this watch that can be acknowledged: the server has the newest data of the file for
  * every date. The files of a workout are returned only together. If the watch kept one of them, the next
  * device read would replace the workout on the server with an incomplete one.
  */

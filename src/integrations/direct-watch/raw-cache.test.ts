@@ -46,7 +46,7 @@ it('adds the id of the cache entry to the payload, and reuses the entry for the 
   expect(loadDirectWatchRawCacheEntries()).toHaveLength(1)
 })
 
-it('does not grow if the watch is read many times without new data', () => {
+it('keeps the size of the cache if the watch is read many times without new data', () => {
   const getSizeAfterReads = () => {
     for (let reading = 0; reading < 60; reading += 1) readDay(1, 'aa')
     return storage.getItem(DIRECT_WATCH_RAW_CACHE_KEY)?.length
@@ -100,7 +100,7 @@ it.each([
   ['an object instead of a list', '{"id":"a"}'],
   ['elements that are not entries', '[null,{"id":" "},7]'],
   ['incomplete entries', '[{"id":"a"},{"id":"b","files":7,"ackFileIds":null,"deviceId":"AA:BB"}]'],
-])('still works if the stored cache contains %s', (_, text) => {
+])('ignores a stored cache that contains %s, and replaces it with the next device read', (_, text) => {
   storage.setItem(DIRECT_WATCH_RAW_CACHE_KEY, text)
   expect(listDirectWatchFilesToAcknowledge(WATCH)).toEqual([])
   const { summary } = readDay(1, 'aa')

@@ -27,7 +27,7 @@ it.each<[string, DirectWatchDecryptedPacket, number | null]>([
   ['the total of a nap with a score', { sleepDurationMinutes: 90, sleepScore: 60 }, 90],
   ['null for a nap without score and stages', { sleepDurationMinutes: 90, sleepScore: 0 }, null],
   ['null if the total is 0 and there are no times', { sleepDurationMinutes: 0, sleepScore: 80 }, null],
-])('returns as duration %s', (_, content, minutes) => {
+])('returns as sleep duration %s', (_, content, minutes) => {
   expect(buildDirectWatchSleepSummary([makeNight(content)])?.durationMinutes ?? null).toBe(minutes)
 })
 

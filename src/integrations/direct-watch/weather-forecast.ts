@@ -20,7 +20,10 @@ type WeatherResponse = Record<string, unknown>
 const FORECAST_HOURS = 24
 const HOUR_MS = 3_600_000
 
-/** `air` is the response of the air quality service, or null if it is not available. */
+/**
+ * Converts a weather forecast to the format of the watch. `air` is the response of the air quality service,
+ * or null if it is not available.
+ */
 export function buildDirectWatchForecast(
   forecast: WeatherResponse,
   air: WeatherResponse | null,

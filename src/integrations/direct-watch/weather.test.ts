@@ -125,7 +125,7 @@ it('converts weather and air quality to the format of the watch, with times of t
   })
 })
 
-it('works without the air quality service, but throws if the forecast service fails', async () => {
+it('returns a forecast if the air quality service fails, but throws if the forecast service fails', async () => {
   const home = makeConfig(null, 0, 0)
   services.answer(FORECAST, { current: { temperature_2m: null }, daily: 'none', hourly: { time: [] } })
   expect(await fetchDirectWatchWeatherPayload(home)).toMatchObject({ current: null, daily: [], hourly: [] })
