@@ -57,7 +57,8 @@ export interface DirectWatchPowerWarning {
 }
 
 /**
- * Describes the Android settings that can prevent background reads. Returns null if they are not known yet.
+ * Describes the Android settings that can prevent background reads. If there are none, returns a text with
+ * the tone "ok". Returns null if the settings are not known yet.
  */
 export function getDirectWatchAndroidPowerWarning(
   power: DirectWatchAndroidPowerStatus | null | undefined,

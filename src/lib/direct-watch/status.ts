@@ -6,7 +6,7 @@ import { getLatestDirectWatchConfigSyncAt } from './sync-time'
 type ServiceStatus = Record<string, unknown> | null
 
 /**
- * True if a watch is selected, its key is stored and the user has text whose records are on it. The app does
+ * True if a watch is selected, its key is stored and the user has said whose records are on it. The app does
  * not connect to the watch before that.
  */
 export const isDirectWatchLinked = (config: DirectWatchConfig): boolean =>

@@ -54,7 +54,7 @@ export function formatDirectWatchWeatherSent(source: string): string {
     : `Погода обновлена для ${source}.`
 }
 
-/** Returns the city that the athlete has entered. */
+/** Returns the city that the athlete has entered, or an empty text. */
 export function getDirectWatchWeatherFallbackCity(config: DirectWatchConfig): string {
   return config.weatherCity ?? ''
 }
