@@ -31,7 +31,7 @@ export class Bridge {
     return (name, listener) => addListener(name, (event: unknown) => (listener as Method)(this.#copy(event)))
   }
 
-  /** Of an error only the message reaches the app. It can be empty. */
+  /** Passes only the message of an error to the app. It can be empty. */
   #wrapMethod(call: Method): Method {
     return (options = {}) =>
       new Promise((resolve, reject) => {

@@ -13,7 +13,7 @@ export interface ServiceSync {
   entryDate: string | null
 }
 
-/** Sends the time and the weather to the watch, and downloads its files. */
+/** Sends the time and the weather to the watch. Downloads its files only with `fetchActivity`. */
 export function syncWatch(bluetooth: Bluetooth, sync: ServiceSync): DirectWatchServiceSyncResult {
   const connection = bluetooth.connect(sync.deviceId, sync.keyMark)
   const watch = bluetooth.find(sync.deviceId)

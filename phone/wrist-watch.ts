@@ -17,7 +17,7 @@ export type Handover = 'once' | 'twice' | 'in halves'
 export type Confirmation = 'of all' | 'of half' | 'none' | 'not heard'
 
 interface StoredState {
-  /** A short hash of the key, by which the watch checks a key. */
+  /** A hash of the authentication key. The watch compares it with the hash of the key that the app uses. */
   keyMark?: string
   /** The ids of the deleted files. */
   forgotten: string[]
