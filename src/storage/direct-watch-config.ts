@@ -22,8 +22,7 @@ export function loadDirectWatchConfig(): DirectWatchConfig {
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
   const authKeyHex = normalizeAuthKey(config.authKeyHex)
   const isKeyMissing = config.isKeyMissing === true && authKeyHex === null
-  // Stores the record before the key: if the user must still say whose records are on the watch, the record
-  // forbids reading it (`wearerAskedAt`).
+  // Stores the configuration before the key, because it can forbid reading the watch (`wearerAskedAt`).
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
   protectedDirectWatchAuthKey = authKeyHex
   await writeProtectedValue('direct-watch-auth-key', authKeyHex)

@@ -46,8 +46,8 @@ export function clearBoundFormDraft(form: HTMLFormElement): boolean {
 /**
  * Returns a function that deletes the draft of a submitted form, unless the user has changed the draft since.
  * Call `createDraftCleanup` before the request, and the returned function when the server or the queue has
- * the input. It also updates all visible forms with this draft, because the form may have been rendered
- * again.
+ * the input. The returned function also updates all visible forms with this draft, because the form may have
+ * been rendered again.
  */
 export function createDraftCleanup(form: HTMLFormElement): () => void {
   const binding = bindings.get(form)

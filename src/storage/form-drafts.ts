@@ -34,8 +34,8 @@ export function loadFormDraft(
 }
 
 /**
- * Saves a draft in local storage. If this fails because the storage is full, keeps the draft in memory and
- * returns false.
+ * Saves a draft in local storage, or in memory if the storage is full. Returns true only if the draft is in
+ * local storage.
  */
 export function saveFormDraft(
   scope: FormDraftScope,

@@ -1,8 +1,8 @@
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
 /**
- * Returns the fallback if the record is missing, empty or damaged. The caller must check the type of the
- * result.
+ * Returns a parsed record from local storage. Returns the fallback if the record is missing, empty or
+ * damaged. The caller must check the type of the result.
  */
 export function readJson(key: string, fallback: unknown, storage: KeyValueStore = localStorage): unknown {
   const text = storage.getItem(key)
@@ -14,7 +14,7 @@ export function readJson(key: string, fallback: unknown, storage: KeyValueStore 
   }
 }
 
-/** Throws if the storage is full or refuses the write. */
+/** Stores a value as JSON. Throws if the storage is full or refuses the write. */
 export function writeJson(key: string, value: unknown, storage: KeyValueStore = localStorage): void {
   storage.setItem(key, JSON.stringify(value))
 }

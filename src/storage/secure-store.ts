@@ -14,8 +14,8 @@ interface SecureStorePlugin {
 const memorySlots = new Map<ProtectedSlot, string>()
 
 /**
- * Returns null if there is no value, and undefined if the phone can't decrypt it, for example after a move to
- * a new phone. Throws if the phone doesn't respond.
+ * Loads a secret from protected storage. Returns null if there is none, and undefined if the phone can't
+ * decrypt it, for example after a move to a new phone. Throws if the phone doesn't respond.
  */
 export async function readProtectedValue(slot: ProtectedSlot): Promise<string | null | undefined> {
   const store = findSecureStore()
@@ -30,7 +30,7 @@ export async function readProtectedValue(slot: ProtectedSlot): Promise<string | 
   }
 }
 
-/** Deletes the stored value if `value` is empty or null. */
+/** Stores a secret in protected storage. Deletes the stored one if `value` is empty or null. */
 export async function writeProtectedValue(slot: ProtectedSlot, value: string | null): Promise<void> {
   const store = findSecureStore()
   if (store) await callPlugin(() => (value ? store.set({ key: slot, value }) : store.remove({ key: slot })))

@@ -8,7 +8,7 @@ import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
 
 export const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
 const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
-/** In characters. Phones have room for about five million: the rest is for user input. */
+/** The maximum number of characters. Phones have room for about five million: the rest is for user input. */
 const MAX_SNAPSHOT_LENGTH = 4_500_000
 
 /** The snapshot that was stored last, and the number of reductions that it needed. */

@@ -87,8 +87,8 @@ function mergePlans(
     readId,
     isActiveRead ? isOwn : isOfDay,
   )
-  // The list of active plans contains neither past plans nor plans that were removed today. The athlete may
-  // have trained by them, so they move to the history.
+  // Moves plans to the history that are over or were removed today, because the athlete may have trained by
+  // them. The list of active plans contains neither.
   const removed = isActiveRead
     ? current.assignedPlans.filter(
         plan => isOwn(plan) && plan.day.dayDate <= today && !incomingIds.has(plan.id),

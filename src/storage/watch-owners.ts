@@ -29,7 +29,7 @@ export function loadWatchOwner(deviceId: string, userId: string | undefined): Wa
   return { userId, ownSince: ownSince ?? null, keyMark: keyMark ?? null }
 }
 
-/** Does nothing if the storage is full. The user is asked again then. */
+/** Stores the owner of a watch. Does nothing if the storage is full: the user is asked again then. */
 export function saveWatchOwner(deviceId: string, wearer: WatchOwner): void {
   tryToStore(() => writeJson(WEARERS_KEY, { ...loadWearers(), [deviceId.toLowerCase()]: wearer }))
 }

@@ -160,8 +160,8 @@ function hasSameContent({ result, entry, coachEntry }: ServerRecord, { body }: W
 }
 
 /**
- * True if both notes contain the same coach response. Ignores `readRestriction` if the stored response has
- * none.
+ * True if both notes contain the same coach response. Ignores `readRestriction` if the stored response lacks
+ * this field.
  */
 function isSameResponse(stored: string | undefined, sent: unknown): boolean {
   const response = parseCoachDiaryResponse(stored)

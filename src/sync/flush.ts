@@ -27,7 +27,7 @@ export interface SyncFlushOptions {
    * previous call.
    */
   applyOutcomes?: (answered: SyncFlushResult) => void
-  /** The number of responses after which the outcomes are saved. */
+  /** The number of responses between two saves of the outcomes. */
   storeAfter?: number
   now?: number
 }

@@ -26,8 +26,8 @@ export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSy
     !isHealthDataSyncAction(queued.kind) &&
     actions.some(action => isSupersededBy(queued, action))
   const isAdded = ({ id }: PendingSyncAction) => actions.some(action => action.id === id)
-  // Keeps newer writes of the same record behind the added ones. A write that was interrupted when the app
-  // was closed is added late.
+  // Keeps newer writes of the same record behind the added ones. The added ones can be old: a write that was
+  // interrupted when the app was closed is queued at the next start.
   const isNewer = (queued: PendingSyncAction) => actions.some(action => isOlderThan(action, queued))
   const others = loadQueue().filter(queued => !isAdded(queued))
   const kept = others.filter(queued => !isNewer(queued) && !isSupersededRefusal(queued))

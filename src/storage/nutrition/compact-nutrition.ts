@@ -6,7 +6,7 @@ const MAX_VERSIONS = 3
 
 export function compactNutritionSnapshotForStorage(nutrition: NutritionDay | null): NutritionDay | null {
   const day = nutrition && truncateLists(nutrition)
-  // Leaves the versions in the day of an athlete or a canteen. Only a coach's orders and targets have
+  // Keeps all versions in the day of an athlete or a canteen, because only a coach's orders and targets have
   // several.
   if (!day || day.role === 'athlete' || day.role === 'canteen') return day
   return {

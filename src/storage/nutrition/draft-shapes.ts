@@ -161,7 +161,7 @@ export function normalizeNutritionCoachCatalogSelection(
   return { catalogRecipeSnapshot: structuredClone(snapshot), catalogRecipeVersionId: versionId }
 }
 
-/** Accepts an empty text or a valid weight in grams. */
+/** True for an empty text and for a valid weight in grams. */
 export function isLocalNutritionPortion(value: unknown): value is string {
   return isLocalText(value, MAX_PORTION_LENGTH) && (value === '' || parseNutritionPortion(value) !== null)
 }
