@@ -2,48 +2,56 @@ import { html, type Markup } from '../../lib/markup'
 import type { AppState } from './state'
 
 const SAVING = 'Сохранение...'
-/** What the value of the attribute says that a control needs besides. */
+/** The value of `data-locked-while-busy` for a control that also needs a connection. */
 const NETWORK = 'network'
-const READING = 'Синхронизация...'
+const READING_DEVICE = 'Синхронизация...'
 
 /**
- * The attributes of a control that takes no press while an operation runs; `isLocked` says that it must wait for
- * another reason as well. `showBusyState` finds it after every render and on a page that is not drawn anew, so a
- * view without the state needs no `isBusy`. What only the server can do names `isOnline`, and is free again as soon as
- * the network is back.
+ * Returns the attributes that disable a control while an operation runs. Pass `isOnline` for a control that
+ * needs the server: it is also disabled without a connection. With `isAlwaysDisabled`, the control stays disabled
+ * after the operation.
  */
-export function lockWhileBusy(isBusy = false, isLocked = false, isOnline?: boolean): Markup {
-  if (isLocked) return html`disabled`
-  const need = isOnline === undefined ? '' : NETWORK
-  return html`data-locked-while-busy="${need}" ${(isBusy || isOnline === false) && 'disabled'}`
+export function lockWhileBusy(isBusy = false, isAlwaysDisabled = false, isOnline?: boolean): Markup {
+  if (isAlwaysDisabled) return html`disabled`
+  const requirement = isOnline === undefined ? '' : NETWORK
+  return html`data-locked-while-busy="${requirement}" ${(isBusy || isOnline === false) && 'disabled'}`
 }
 
-/** For what starts a reading of a watch or of the phone's health store: one goes on at a time. */
+/**
+ * Returns the attributes of a control that starts a device read (see `device-reading.ts`). The control is
+ * disabled during operations and other device reads.
+ */
 export function lockWhileReading(state: Pick<AppState, 'isBusy' | 'isReadingDevice'>): Markup {
-  return html`data-locked-while-reading ${isReadingLocked(state) && 'disabled'}`
+  return html`data-locked-while-reading ${isDeviceReadDisabled(state) && 'disabled'}`
 }
 
-function isReadingLocked({ isBusy, isReadingDevice }: Pick<AppState, 'isBusy' | 'isReadingDevice'>): boolean {
+function isDeviceReadDisabled({
+  isBusy,
+  isReadingDevice,
+}: Pick<AppState, 'isBusy' | 'isReadingDevice'>): boolean {
   return isBusy || isReadingDevice
 }
 
-/** The label of a button that starts one. */
+/** Renders the label of a button that starts a device read. The label changes while a device read runs. */
 export function renderReadingLabel(
   { isReadingDevice }: Pick<AppState, 'isReadingDevice'>,
   label: string,
 ): Markup {
-  return html`<span data-reading-label="${label}">${isReadingDevice ? READING : label}</span>`
+  return html`<span data-reading-label="${label}">${isReadingDevice ? READING_DEVICE : label}</span>`
 }
 
 /**
- * The label of a button that starts an operation under this `savingKey`: it tells of that one alone, and of no other
- * that locks it. `showBusyState` puts the present text in.
+ * Renders the label of a save button. While the operation with the `savingKey` `key` runs, the label changes
+ * to `busyLabel`.
  */
-export function renderSaveLabel(key: string, label: string, meanwhile = SAVING): Markup {
-  return html`<span data-save-key="${key}" data-save-label="${label}" data-saving-label="${meanwhile}">${label}</span>`
+export function renderSaveLabel(key: string, label: string, busyLabel = SAVING): Markup {
+  return html`<span data-save-key="${key}" data-save-label="${label}" data-saving-label="${busyLabel}">${label}</span>`
 }
 
-/** Puts right what depends on a running operation, also while a field in use keeps the page from being drawn. */
+/**
+ * Updates all controls and labels that depend on running operations. Doesn't render, so it also works while a
+ * render waits for a field in use.
+ */
 export function showBusyState(
   root: ParentNode,
   state: Pick<AppState, 'isBusy' | 'isOnline' | 'isReadingDevice' | 'savingKey'>,
@@ -53,16 +61,16 @@ export function showBusyState(
     control.disabled = isBusy || (control.dataset['lockedWhileBusy'] === NETWORK && !isOnline)
   }
   for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-reading]')) {
-    control.disabled = isReadingLocked(state)
+    control.disabled = isDeviceReadDisabled(state)
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-save-key]')) {
-    showText(label, label.dataset[label.dataset['saveKey'] === savingKey ? 'savingLabel' : 'saveLabel'])
+    setText(label, label.dataset[label.dataset['saveKey'] === savingKey ? 'savingLabel' : 'saveLabel'])
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-reading-label]')) {
-    showText(label, isReadingDevice ? READING : label.dataset['readingLabel'])
+    setText(label, isReadingDevice ? READING_DEVICE : label.dataset['readingLabel'])
   }
 }
 
-function showText(label: HTMLElement, text: string | undefined): void {
+function setText(label: HTMLElement, text: string | undefined): void {
   if (text !== undefined && label.textContent !== text) label.textContent = text
 }

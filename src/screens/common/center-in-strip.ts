@@ -1,4 +1,4 @@
-/** Scrolls a strip sideways until an item of it stands in its middle; the page stays where it is. */
+/** Scrolls a horizontal strip until the item is in its center. Doesn't scroll the page. */
 export function centreInStrip(strip: Element, item: Element): void {
   if (strip.scrollWidth <= strip.clientWidth) return
   const { left, width } = item.getBoundingClientRect()

@@ -7,11 +7,16 @@ import type { MobileApp } from '../app/mobile-app'
 import { beginOperation, type OperationOptions, type UserOperation } from './user-operation'
 
 interface ConfirmedWriteOptions extends OperationOptions {
-  /** As `describeSubject` names it: whoever has gone on to the next athlete takes the change for done. */
+  /**
+   * What the write is about, from `describeSubject`. An error message begins with it if the user has moved on
+   * to another athlete or view.
+   */
   subject?: string
 }
 
-/** Draws the page, like every operation that the user waits for. */
+/**
+ * Sets the busy flag and renders the app. Running requests for training data will discard their responses.
+ */
 export function beginConfirmedWrite(
   app: MobileApp,
   name: string,
@@ -22,10 +27,7 @@ export function beginConfirmedWrite(
   return new ConfirmedWrite(app, operation, subject)
 }
 
-/**
- * A change of training data that never waits in the queue: the server confirms it while the user looks on, or
- * it has not happened. Reads that began before the confirmation are told to drop their answers.
- */
+/** A change of training data that is never queued. It is applied only after the server has confirmed it. */
 export class ConfirmedWrite {
   private readonly athleteId: string | null
 
@@ -37,7 +39,10 @@ export class ConfirmedWrite {
     this.athleteId = app.state.selectedAthleteId
   }
 
-  /** Call it with the answer in hand. False: somebody else is signed in by now, and nothing is to be done. */
+  /**
+   * Call this when the server has confirmed the write. Makes running requests discard their responses, which
+   * may lack the change. Returns false if the user has signed out: the caller must then ignore the result.
+   */
   outdateReads(): boolean {
     if (!this.operation.owner.isCurrent()) return false
     this.app.assignedSessionMutationGeneration += 1
@@ -52,13 +57,16 @@ export class ConfirmedWrite {
   fail(error: string): void {
     const { app, operation, subject } = this
     if (!operation.owner.isCurrent()) return
-    const isLeft = !operation.isInView() || app.state.selectedAthleteId !== this.athleteId
-    if (isLeft && subject) operation.end({ error: `Не подтверждено: ${subject} ${error}`, message: null })
+    const hasMovedOn = !operation.isInView() || app.state.selectedAthleteId !== this.athleteId
+    if (hasMovedOn && subject) operation.end({ error: `Не подтверждено: ${subject} ${error}`, message: null })
     else operation.end({}, { error, message: null })
   }
 }
 
-/** A sentence: the athlete, the day and, where one of its blocks is named, the session that something is about. */
+/**
+ * Returns a sentence with the athlete, the day and the name of the training session to which the block
+ * belongs. Returns "" for an unknown plan.
+ */
 export function describeSubject(state: HasSnapshot, planId: string, blockId?: string): string {
   const plan = getAssignedPlanById(state, planId)
   if (!plan) return ''

@@ -11,23 +11,26 @@ const STEPS: [shift: string, label: string][] = [
   ['1', 'Завтра'],
 ]
 
-/** After that a pain that nobody has answered is no news. */
+/** For how many days an unanswered report of pain is counted beside the buttons. */
 const PAIN_DAYS = 7
 
-/** The day that a coach's screens are about; without an athlete it offers the days of the whole team. */
+/**
+ * Renders the controls with which a coach selects a day. Lists the days of one athlete, or of the whole team
+ * without an athlete.
+ */
 export function renderCoachDayControl(
   state: Pick<AppState, 'data' | 'queue' | 'selectedDayDate' | 'session'>,
   athleteId: string | null,
 ): Markup {
   const { selectedDayDate } = state
-  const owed = keepOwed(getCoachDiaryInboxSignals(state)).filter(
+  const unansweredSignals = listUnansweredSignals(getCoachDiaryInboxSignals(state)).filter(
     signal => !athleteId || signal.athleteId === athleteId,
   )
-  const owedDays = owed.map(({ trainingDate }) => trainingDate)
-  const painDays = owed
+  const unansweredDays = unansweredSignals.map(({ trainingDate }) => trainingDate)
+  const painDays = unansweredSignals
     .filter(({ diary }) => diary.restriction !== null)
     .map(({ trainingDate }) => trainingDate)
-  const days = getCoachSelectableDayOptions(state, athleteId, owedDays, painDays)
+  const days = getCoachSelectableDayOptions(state, athleteId, unansweredDays, painDays)
   const isListed = days.some(({ date }) => date === selectedDayDate)
   const options = isListed ? days : [{ date: selectedDayDate, label: 'выбранный день' }, ...days]
   const today = todayValue()
@@ -36,12 +39,14 @@ export function renderCoachDayControl(
   const recentPainDays = painDays.filter(
     day => day !== selectedDayDate && day <= today && day >= addDays(today, -PAIN_DAYS),
   )
-  // Each pain is told of once, beside the shortest way to its day.
-  const ways = new Map([
+  // Counts each report of pain beside one control only: a button that leads to its day, or else the list of
+  // days.
+  const buttonByDay = new Map([
     [dayBefore, '-1'],
     [today, 'today'],
   ])
-  const countPains = (way?: string) => recentPainDays.filter(day => ways.get(day) === way).length
+  const countPainDays = (button?: string) =>
+    recentPainDays.filter(day => buttonByDay.get(day) === button).length
   const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
   return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
   <section class="day-control" aria-label="Выбор дня спортсмена">
@@ -50,20 +55,20 @@ export function renderCoachDayControl(
     </label>
     <div class="segmented">${STEPS.map(
       ([shift, label]) =>
-        html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPain(countPains(shift))}</button>`,
+        html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPainCount(countPainDays(shift))}</button>`,
     )}</div>
-    <label class="picker"><span class="for-readers">Быстрый выбор</span> ${renderPain(countPains())} <select data-coach-day-plan-date>${options.map(
+    <label class="picker"><span class="for-readers">Быстрый выбор</span> ${renderPainCount(countPainDays())} <select data-coach-day-plan-date>${options.map(
       ({ date, label }) =>
         html`<option value="${date}" ${date === selectedDayDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
     )}</select></label>
   </section>`
 }
 
-/** Few of the thousands of a season, and asked for by each render. */
-const keepOwed = memoize((signals: CoachDiaryInboxSignal[]) =>
+/** Memoized because every render needs this list, and a season has thousands of signals. */
+const listUnansweredSignals = memoize((signals: CoachDiaryInboxSignal[]) =>
   signals.filter(({ status }) => status === 'needs_response'),
 )
 
-function renderPain(count: number): Markup | null {
+function renderPainCount(count: number): Markup | null {
   return count > 0 ? html` <small>о боли: ${count}</small>` : null
 }

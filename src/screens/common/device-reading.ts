@@ -1,31 +1,36 @@
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from './state'
 
-/** The line for whoever has asked for a reading. */
+/** The status message or error that the user sees after a device read. */
 export type ReadingEnd = Partial<Pick<AppState, 'error' | 'message'>>
 
 /**
- * Somebody looks at what a watch or the phone's health store holds. That takes minutes in which the athlete goes on
- * with something else, or somebody else signs in: `isCurrent` is asked after every wait, and goes along with every
- * write.
+ * A device read: the app reads data from a watch or from the phone's health store. This takes minutes, in
+ * which another user may sign in. Check `isCurrent` after every `await`, and pass it on with every write.
  */
 export class DeviceReading {
-  /** What the status line says of it, until another operation says something else. */
+  /** The last status message of this device read. */
   private message: string | null = null
-  /** Where its end is waited for. */
+  /** The screen on which the device read began. Status messages are shown only there. */
   private readonly screen: AppState['selectedScreen']
 
   constructor(
     readonly app: MobileApp,
-    /** Nobody has asked for it: it brings up no permission screen and says nothing. */
+    /**
+     * True if the app has started the device read by itself. It opens no permission screen and shows no
+     * messages.
+     */
     readonly isSilent: boolean,
-    /** False for good once the athlete has left, or has taken back the consent under which it began. */
+    /** Returns false after the athlete has signed out or revoked the consent to read health data. */
     readonly isCurrent: () => boolean,
   ) {
     this.screen = app.state.selectedScreen
   }
 
-  /** From here to the end no other reading can be asked for; everything else goes on. */
+  /**
+   * Disables the controls that start a device read, and shows the message. Does nothing if the device read is
+   * silent.
+   */
   begin(message: string): void {
     if (this.isSilent) return
     this.message = message
@@ -33,35 +38,42 @@ export class DeviceReading {
     this.app.update({ error: null, isReadingDevice: true, message })
   }
 
-  /** Says what happens now, where it is waited for. */
+  /** Shows the current step, unless the user has moved on to another screen. */
   tell(message: string): void {
     if (this.isSilent || !this.isCurrent()) return
-    const isHeard = this.app.state.selectedScreen === this.screen
-    if (isHeard) this.message = message
-    this.app.updateInBackground(isHeard ? { message } : {})
+    const isVisible = this.app.state.selectedScreen === this.screen
+    if (isVisible) this.message = message
+    this.app.updateInBackground(isVisible ? { message } : {})
   }
 
-  /** What the server has made of the writes. A read that fails must not look like a failure of the writes. */
+  /**
+   * Refreshes all data from the server after the writes of this device read. If only the refresh fails, its
+   * error is hidden, because it would look like a failure of the writes.
+   */
   async readAgain(): Promise<void> {
     if (!this.isCurrent() || !navigator.onLine) return
     const { refresh, state } = this.app
     const { error } = state
     await refresh.refreshData(true)
-    const isOfRead = state.error !== error && refresh.isFailureShown()
-    if (isOfRead && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
+    const hasRefreshFailed = state.error !== error && refresh.isFailureShown()
+    if (hasRefreshFailed && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
   }
 
-  end(said: ReadingEnd): void {
+  end(outcome: ReadingEnd): void {
     if (this.isSilent) return
     const { app } = this
-    // The reading took its time: the lines may tell of a report that was saved or refused meanwhile. On another
-    // screen "saved" would be read as said of what is typed there.
+    // Keeps a message that another operation has shown in the meantime. On another screen, shows only errors:
+    // "saved" would seem to refer to the input there.
     const ownMessage = this.message !== null && app.state.message === this.message && { message: null }
-    const isHeard = said.error !== undefined || app.state.selectedScreen === this.screen
-    app.updateInBackground({ ...this.release(), ...ownMessage, ...(isHeard && this.isCurrent() && said) })
+    const isVisible = outcome.error !== undefined || app.state.selectedScreen === this.screen
+    app.updateInBackground({
+      ...this.release(),
+      ...ownMessage,
+      ...(isVisible && this.isCurrent() && outcome),
+    })
   }
 
-  /** For every way out: another reading can be asked for, unless one has been already. */
+  /** Enables the controls again if `end` was not called. Does nothing if another device read has begun. */
   leave(): void {
     const patch = this.release()
     if (this.app.state.isReadingDevice && patch.isReadingDevice === false) this.app.updateInBackground(patch)

@@ -4,95 +4,95 @@ import { hasActiveEditableControl } from '../../lib/forms'
 import { html, setMarkup } from '../../lib/markup'
 import { captureKeptForm, rememberParts, restoreParts } from './element-state'
 
-let starts = ['spring', 'autumn']
+let competitions = ['spring', 'autumn']
 let version = 1
 
 beforeEach(() => {
   document.body.replaceChildren()
-  starts = ['spring', 'autumn']
+  competitions = ['spring', 'autumn']
   version = 1
-  draw()
+  render()
 })
 
-function draw(): void {
-  const kept = rememberParts(document.body)
+function render(): void {
+  const states = rememberParts(document.body)
   setMarkup(
     document.body,
     html`<button data-keep="filter">Все</button><details data-keep="day 17"><summary>17</summary></details>
       <form data-keep="result ${version}">
-        <select name="start">${starts.map(start => html`<option value="${start}">${start}</option>`)}</select>
+        <select name="start">${competitions.map(start => html`<option value="${start}">${start}</option>`)}</select>
         <input name="place" value="${version}"><textarea name="notes">old</textarea>
         <input type="checkbox" name="done" checked><input type="radio" name="side" value="left"><input type="radio" name="side" value="right">
       </form>`,
   )
-  restoreParts(document.body, kept)
+  restoreParts(document.body, states)
 }
 
 const form = () => document.querySelector('form') as HTMLFormElement
 const find = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
   document.querySelector(selector) as Found
-const read = () => [...new FormData(form())].map(([name, value]) => `${name}=${value}`).join(' ')
+const readForm = () => [...new FormData(form())].map(([name, value]) => `${name}=${value}`).join(' ')
 
-function fillIn(): void {
+function changeForm(): void {
   find<HTMLSelectElement>('select').value = 'autumn'
   find('textarea').value = 'new'
   find('[name=done]').checked = false
   find('[value=right]').checked = true
 }
 
-it('leaves what was opened, typed, ticked and chosen as it was', () => {
-  fillIn()
+it('restores open sections and changed controls after a render', () => {
+  changeForm()
   find<HTMLDetailsElement>('details').open = true
-  draw()
-  expect(read()).toBe('start=autumn place=1 notes=new side=right')
+  render()
+  expect(readForm()).toBe('start=autumn place=1 notes=new side=right')
   expect(find<HTMLDetailsElement>('details').open).toBe(true)
 })
 
-it('gives a named button the focus back, and draws the page under it', () => {
+it('restores the focus of a button with a data-keep attribute, which does not delay renders', () => {
   find('button').focus()
   expect(hasActiveEditableControl()).toBe(false)
-  draw()
+  render()
   expect(document.activeElement).toBe(find('button'))
 })
 
-it('begins afresh with a new version of the record', () => {
-  fillIn()
+it('does not restore input if the record has a new version', () => {
+  changeForm()
   version = 2
-  draw()
-  expect(read()).toBe('start=spring place=2 notes=old done=on')
+  render()
+  expect(readForm()).toBe('start=spring place=2 notes=old done=on')
 })
 
-it('puts no other choice in the place of one that is gone', () => {
-  fillIn()
-  starts = ['spring']
-  draw()
+it('selects nothing if the selected option no longer exists', () => {
+  changeForm()
+  competitions = ['spring']
+  render()
   expect(find<HTMLSelectElement>('select').value).toBe('')
 })
 
-it('keeps a choice that was left as offered beside what was typed', () => {
+it('keeps the preselected option if another field of the form was changed', () => {
   find('textarea').value = 'new'
-  starts = ['winter', 'spring']
-  draw()
-  expect(read()).toContain('start=spring')
+  competitions = ['winter', 'spring']
+  render()
+  expect(readForm()).toContain('start=spring')
 })
 
-it('lets what was typed on the way go on with the new version', () => {
-  const forget = captureKeptForm(document.body, form())
+it('keeps input that was typed during the request if the saved record has a new version', () => {
+  const resetSentForm = captureKeptForm(document.body, form())
   find('textarea').value = 'newer'
-  forget('result 2')
+  resetSentForm('result 2')
   version = 2
-  draw()
-  expect(read()).toContain('notes=newer')
+  render()
+  expect(readForm()).toContain('notes=newer')
 })
 
-it('forgets what has arrived, and keeps what was typed since', () => {
-  fillIn()
-  const forget = captureKeptForm(document.body, form())
-  draw()
+it('resets a sent form only if it has not been changed since', () => {
+  changeForm()
+  const resetSentForm = captureKeptForm(document.body, form())
+  render()
   find('textarea').value = 'newer'
-  forget()
-  expect(read()).toContain('notes=newer')
+  resetSentForm()
+  expect(readForm()).toContain('notes=newer')
   find('textarea').value = 'new'
-  forget()
-  expect(read()).toBe('start=spring place=1 notes=old done=on')
+  resetSentForm()
+  expect(readForm()).toBe('start=spring place=1 notes=old done=on')
 })

@@ -1,127 +1,129 @@
 import type { UnsavedFormInput } from '../../types/form-draft'
 
 /**
- * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
- * record's version included, and whatever bears the same name on the next page is left as it was: open or closed,
- * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name, only a control
- * that is no part of the draft. A button with a name keeps the focus, and does not hold the page back for it.
+ * Element state: what the user has changed in an element, for example an open section, a scroll position or
+ * input. A render replaces all elements, so their state is captured before and restored afterwards. This
+ * applies to elements with a `data-keep` attribute. Its value identifies the element, and usually includes
+ * the version of the record: state is not restored for another version.
  */
-export type KeptParts = ReadonlyMap<string, KeptPart>
+export type KeptParts = ReadonlyMap<string, ElementState>
 
-interface KeptPart {
+interface ElementState {
   isFocused: boolean
   isOpen: boolean | null
   scroll: { left: number; top: number } | null
-  controls: ReadonlyMap<string, KeptControl> | null
-  /** Of a text field or a choice with a name of its own. */
+  controls: ReadonlyMap<string, ControlValue> | null
+  /** Only for a text field or select that has its own `data-keep` attribute. */
   value: string | null
-  /** Of the record that the form was about when somebody began to fill it in. */
+  /** The version of the record when the user began to fill in the form, from `data-keep-version`. */
   version: string | null
 }
 
-/** A text, or whether a box is ticked. */
-type KeptControl = string | boolean
+/** The text of a field, or true for a checked checkbox. */
+type ControlValue = string | boolean
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-/** Looks at the page before it is drawn anew. */
+/** Call this before a render, and `restoreParts` with the result after it. */
 export function rememberParts(root: ParentNode): KeptParts {
-  return new Map(findParts(root).map(part => [getName(part), readPart(part)]))
+  return new Map(findKeptElements(root).map(element => [getElementKey(element), readElementState(element)]))
 }
 
-export function restoreParts(root: ParentNode, kept: KeptParts): void {
-  for (const part of kept.size > 0 ? findParts(root) : []) {
-    const known = kept.get(getName(part))
-    if (!known) continue
-    if (known.isFocused) part.focus({ preventScroll: true })
-    if (known.isOpen !== null && part instanceof HTMLDetailsElement) part.open = known.isOpen
-    if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
-    if (known.controls && part instanceof HTMLFormElement) restoreForm(part, known.controls, known.version)
-    if (known.value !== null && isTextOrChoice(part)) part.value = known.value
+export function restoreParts(root: ParentNode, states: KeptParts): void {
+  for (const element of states.size > 0 ? findKeptElements(root) : []) {
+    const state = states.get(getElementKey(element))
+    if (!state) continue
+    if (state.isFocused) element.focus({ preventScroll: true })
+    if (state.isOpen !== null && element instanceof HTMLDetailsElement) element.open = state.isOpen
+    if (state.scroll) element.scrollTo({ ...state.scroll, behavior: 'instant' })
+    if (state.controls && element instanceof HTMLFormElement)
+      restoreForm(element, state.controls, state.version)
+    if (state.value !== null && isInputOrSelect(element)) element.value = state.value
   }
 }
 
-/** What somebody has changed in a form, to be stored; null when they have changed nothing. */
+/** Returns the user's input in the form, for local storage. Returns null if the user has changed nothing. */
 export function readTypedForm(form: HTMLFormElement): UnsavedFormInput | null {
   const fields = readChanges(form)
   if (fields.size === 0) return null
   return { fields: Object.fromEntries(fields), version: form.dataset['keepVersion'] ?? null }
 }
 
-/** Nothing that was typed stays in a closed fold. */
+/** Restores input in the form. Opens collapsed sections that contain it. */
 export function restoreTypedForm(form: HTMLFormElement, { fields, version }: UnsavedFormInput): void {
   restoreForm(form, new Map(Object.entries(fields)), version)
   for (const control of findControls(form)) {
-    const fold =
+    const section =
       getKey(control) in fields && !(control instanceof HTMLSelectElement) && control.closest('details')
-    if (fold) fold.open = true
+    if (section) section.open = true
   }
 }
 
-/** For what depends on it beside the form: ask again whenever one of these events reaches the form. */
+/** The events after which `hasFormChanges` may return a different result. */
 export const FORM_CHANGE_EVENTS = ['input', 'change', 'restore']
 
-/** Whether the form holds anything else than the page was drawn with. */
+/** True if the user has changed a control since the form was rendered. */
 export function hasFormChanges(form: HTMLFormElement): boolean {
   return readChanges(form).size > 0
 }
 
 /**
- * Call it as a form is read, and what it gives back once the input has arrived or waits in the queue: the form
- * begins afresh then. What was typed since stays, and goes on under the next name where the record has a new
- * version. After a refusal the form stays as it is.
+ * Captures the input of a form when it is sentChanges. Call the returned function after the server or the queue has
+ * accepted this input: it resets the form. If the user has changed the form since, the function keeps the
+ * input and sets `data-keep` to `nextKey`.
  */
-export function captureKeptForm(root: ParentNode, form: HTMLFormElement): (nextName?: string) => void {
-  const name = getName(form)
-  const sent = describe(form)
-  return (nextName = name) => {
-    const present = findParts(root).find(part => getName(part) === name)
-    if (!(present instanceof HTMLFormElement)) return
-    if (describe(present) === sent) present.reset()
-    else present.dataset['keep'] = nextName
+export function captureKeptForm(root: ParentNode, form: HTMLFormElement): (nextKey?: string) => void {
+  const key = getElementKey(form)
+  const sentChanges = serializeChanges(form)
+  return (nextKey = key) => {
+    const current = findKeptElements(root).find(element => getElementKey(element) === key)
+    if (!(current instanceof HTMLFormElement)) return
+    if (serializeChanges(current) === sentChanges) current.reset()
+    else current.dataset['keep'] = nextKey
   }
 }
 
-function findParts(root: ParentNode): HTMLElement[] {
+function findKeptElements(root: ParentNode): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>('[data-keep]')]
 }
 
-function getName(part: HTMLElement): string {
-  return part.dataset['keep'] ?? ''
+function getElementKey(element: HTMLElement): string {
+  return element.dataset['keep'] ?? ''
 }
 
-function readPart(part: HTMLElement): KeptPart {
-  const kept: KeptPart = {
-    isFocused: part === document.activeElement,
+function readElementState(element: HTMLElement): ElementState {
+  const state: ElementState = {
+    isFocused: element === document.activeElement,
     isOpen: null,
     scroll: null,
     controls: null,
     value: null,
-    version: part.dataset['keepVersion'] ?? null,
+    version: element.dataset['keepVersion'] ?? null,
   }
-  if (part instanceof HTMLButtonElement) return kept
-  if (isTextOrChoice(part)) return { ...kept, isFocused: false, value: part.value }
-  if (part instanceof HTMLDetailsElement) return { ...kept, isOpen: part.open }
-  if (part instanceof HTMLFormElement) return { ...kept, controls: readChanges(part) }
-  return { ...kept, scroll: { left: part.scrollLeft, top: part.scrollTop } }
+  if (element instanceof HTMLButtonElement) return state
+  if (isInputOrSelect(element)) return { ...state, isFocused: false, value: element.value }
+  if (element instanceof HTMLDetailsElement) return { ...state, isOpen: element.open }
+  if (element instanceof HTMLFormElement) return { ...state, controls: readChanges(element) }
+  return { ...state, scroll: { left: element.scrollLeft, top: element.scrollTop } }
 }
 
-function isTextOrChoice(part: HTMLElement): part is HTMLInputElement | HTMLSelectElement {
-  return part instanceof HTMLInputElement || part instanceof HTMLSelectElement
+function isInputOrSelect(element: HTMLElement): element is HTMLInputElement | HTMLSelectElement {
+  return element instanceof HTMLInputElement || element instanceof HTMLSelectElement
 }
 
-function describe(form: HTMLFormElement): string {
+function serializeChanges(form: HTMLFormElement): string {
   return JSON.stringify([...readChanges(form)])
 }
 
 /**
- * Only what the user has changed: the rest follows the newest data. A choice that was left as offered belongs to
- * what was typed beside it all the same: the list may begin with something else by then.
+ * Returns the controls that the user has changed. The others will show the newest data after a render. If
+ * there is any change, all selects are included, because a new list of options could begin with a different
+ * one.
  */
-function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
-  const changes = new Map<string, KeptControl>()
+function readChanges(form: HTMLFormElement): Map<string, ControlValue> {
+  const changes = new Map<string, ControlValue>()
   const controls = findControls(form)
   for (const control of controls) {
-    if (isBox(control)) {
+    if (isCheckable(control)) {
       if (control.checked !== control.defaultChecked) changes.set(getKey(control), control.checked)
     } else if (control instanceof HTMLSelectElement) {
       if (control.selectedIndex !== getDefaultIndex(control)) changes.set(getKey(control), control.value)
@@ -138,7 +140,7 @@ function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
 
 function restoreForm(
   form: HTMLFormElement,
-  changes: ReadonlyMap<string, KeptControl>,
+  changes: ReadonlyMap<string, ControlValue>,
   version: string | null,
 ): void {
   if (changes.size === 0) return
@@ -146,9 +148,11 @@ function restoreForm(
   for (const control of findControls(form)) {
     const value = changes.get(getKey(control))
     if (value === undefined) continue
-    // A choice that is no longer offered leaves none: the first one of the list would pass for the user's own.
-    if (isBox(control)) control.checked = value === true
-    else if (control instanceof HTMLSelectElement) control.selectedIndex = findOption(control, String(value))
+    // Selects nothing if the option no longer exists. Otherwise the first option would look like the user's
+    // choice.
+    if (isCheckable(control)) control.checked = value === true
+    else if (control instanceof HTMLSelectElement)
+      control.selectedIndex = findOptionIndex(control, String(value))
     else control.value = String(value)
   }
   form.dispatchEvent(new Event('restore'))
@@ -160,16 +164,16 @@ function findControls(form: HTMLFormElement): Control[] {
   )
 }
 
-/** Boxes of one name differ in their value. */
+/** Checkboxes and radio buttons can share a name, so their value is added. */
 function getKey(control: Control): string {
-  return isBox(control) ? `${control.name} ${control.value}` : control.name
+  return isCheckable(control) ? `${control.name} ${control.value}` : control.name
 }
 
-function isBox(control: Control): control is HTMLInputElement {
+function isCheckable(control: Control): control is HTMLInputElement {
   return control.type === 'checkbox' || control.type === 'radio'
 }
 
-/** Without a chosen option the browser shows the first. */
+/** If no option is selected by default, the browser selects the first one. */
 function getDefaultIndex({ options }: HTMLSelectElement): number {
   return Math.max(
     0,
@@ -177,6 +181,6 @@ function getDefaultIndex({ options }: HTMLSelectElement): number {
   )
 }
 
-function findOption({ options }: HTMLSelectElement, value: string): number {
+function findOptionIndex({ options }: HTMLSelectElement, value: string): number {
   return [...options].findIndex(option => option.value === value)
 }

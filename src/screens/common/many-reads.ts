@@ -1,29 +1,35 @@
 import type { MobileApp } from '../app/mobile-app'
 
-/** Reads one item after the other, as many side by side as `most`, for as long as somebody wants them. */
+/**
+ * Calls `read` for each item, with at maxConcurrent `maxConcurrent` calls at a time. Starts no more calls after `isWanted` has
+ * returned false.
+ */
 export async function readEach<Item>(
   items: Iterable<Item>,
-  most: number,
+  maxConcurrent: number,
   isWanted: () => boolean,
   read: (item: Item) => Promise<void>,
 ): Promise<void> {
-  const waiting = items[Symbol.iterator]()
-  const readWaiting = async () => {
+  const iterator = items[Symbol.iterator]()
+  const readNext = async () => {
     while (isWanted()) {
-      const next = waiting.next()
+      const next = iterator.next()
       if (next.done) return
       await read(next.value)
     }
   }
-  await Promise.all(Array.from({ length: most }, readWaiting))
+  await Promise.all(Array.from({ length: maxConcurrent }, readNext))
 }
 
-/** Stores once what many reads with `isOneOfMany` have brought, whatever fails on the way. */
-export async function storeOnce(app: MobileApp, readMany: () => Promise<void>): Promise<void> {
+/**
+ * Runs `runReads`, then saves the data of all its requests to local storage at once. Also saves it if
+ * `runReads` fails. The requests must use the option `isOneOfMany`, so that they don't save it themselves.
+ */
+export async function storeOnce(app: MobileApp, runReads: () => Promise<void>): Promise<void> {
   const owner = app.captureSignedInUser()
   const { data } = app.state
   try {
-    await readMany()
+    await runReads()
   } finally {
     if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
   }

@@ -7,31 +7,36 @@ import type { AppState } from './state'
 export type ReadsState = Pick<AppState, 'connection' | 'isOnline'>
 
 /**
- * Stands wherever a screen would say that there is nothing, as long as nobody has asked the server. Whether a day has
- * been read is told by `isDayLoaded` and `isTeamDayLoaded`.
+ * Returns the text for data that isn't loaded yet: "loading", or "not loaded" if nothing is being loaded.
+ * `isDayLoaded` and `isTeamDayLoaded` tell if the data of a day is loaded.
  */
 export function describeUnread(state: ReadsState): string {
   return canRead(state) ? 'Загружаю…' : 'Не загружено на телефон'
 }
 
-/** Like `describeUnread`, for a day whose plan is loaded: only its results are missing. */
+/** Like `describeUnread`, for a day whose plan is loaded, but whose results are not. */
 export function describeMissingResults(state: ReadsState): string {
   return canRead(state) ? describeUnread(state) : 'Отметки не загружены'
 }
 
-/** Whether what has not been read is on its way. */
+/**
+ * True if missing data can be loaded now. False without a connection, after the login session has expired,
+ * and while a failed request for the data of a screen has not been repeated.
+ */
 export function canRead({ connection, isOnline }: ReadsState): boolean {
   return (
     isOnline && connection.session !== 'expired' && Object.keys(connection.missedReads ?? {}).length === 0
   )
 }
 
-/** The empty card of a screen, which says so only of what has been read. */
+/**
+ * Renders the empty card if the data is loaded. Otherwise renders a card that says that it isn't loaded yet.
+ */
 export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: string, text: string): Markup {
   return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')
 }
 
-/** How an athlete's day went, as far as it is known. */
+/** Returns how an athlete's day went, or that the data isn't loaded yet. */
 export function describeDayStatus(state: ReadsState & HasSnapshot, day: DayOutcome): string {
   if (isOutcomeKnown(state, day)) return day.summary.statusLabel
   return day.plans.length > 0 ? describeMissingResults(state) : describeUnread(state)

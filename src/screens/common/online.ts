@@ -1,6 +1,6 @@
 import type { AppState } from './state'
 
-/** For what only the server can do: the page may not have been told yet that the network is gone. */
+/** True if the phone is online. Also asks the browser, because `state.isOnline` may not be updated yet. */
 export function isOnline(state: Pick<AppState, 'isOnline'>): boolean {
   return state.isOnline && navigator.onLine
 }

@@ -1,8 +1,9 @@
 import type { MobileApp } from '../app/mobile-app'
 
 /**
- * What the page is about, as one text. While it stays the same, a field in use holds the page; what was typed on
- * one day has no place on the next.
+ * Returns a key for what the app shows: the user, the screen, the athlete, the day and the open training
+ * session. While the key stays the same, renders wait for a field in use. After a change they don't, because
+ * the field belongs to something else.
  */
 export function describePage(app: MobileApp): string {
   const { session, ...state } = app.state

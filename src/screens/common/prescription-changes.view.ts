@@ -8,31 +8,31 @@ import type { AppState } from './state'
 type ChangesState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'session'>
 
 /**
- * Exercises that a coach has prescribed anew, of one athlete or of everyone in the feed. An athlete has those at hand that
- * ask for something.
+ * Renders the exercises that a coach has changed in a plan, for one athlete or for all. For athletes, changes
+ * that they need not confirm are collapsed.
  */
 export function renderPrescriptionChanges(state: ChangesState, athleteId?: string | null): Markup | null {
   const { prescriptionChanges = [], prescriptionChangesUnavailable } = state.data
   const changes = prescriptionChanges.filter(change => !athleteId || change.athleteId === athleteId)
   const isUnavailable = prescriptionChangesUnavailable === true
   if (changes.length === 0 && !isUnavailable) return null
-  const isFolded = (change: PrescriptionChange): boolean =>
+  const isCollapsed = (change: PrescriptionChange): boolean =>
     state.session.user?.role === 'athlete' &&
-    !isAwaited(state, change) &&
+    !needsAcknowledgement(state, change) &&
     !state.confirmedMessageIds?.includes(change.id)
-  const folded = changes.filter(isFolded)
+  const collapsedChanges = changes.filter(isCollapsed)
   return html`<section class="message-group" aria-label="Изменения задания тренером">
     <h3 class="section-head">Изменения задания</h3>
     ${
       isUnavailable &&
       html`<p class="note is-warning" role="status" data-prescription-unavailable>Не удалось обновить изменения задания. Сохранённые сведения могут быть неактуальны; подтверждение ознакомления временно недоступно. Остальные данные обновлены.</p>`
     }
-    ${changes.filter(change => !isFolded(change)).map(change => renderChange(state, change, isUnavailable))}
+    ${changes.filter(change => !isCollapsed(change)).map(change => renderChange(state, change, isUnavailable))}
     ${
-      folded.length > 0 &&
+      collapsedChanges.length > 0 &&
       html`<details data-keep="settled changes">
-        <summary>Подтверждение не требуется: ${folded.length}</summary>
-        <div class="message-group">${folded.map(change => renderChange(state, change, isUnavailable))}</div>
+        <summary>Подтверждение не требуется: ${collapsedChanges.length}</summary>
+        <div class="message-group">${collapsedChanges.map(change => renderChange(state, change, isUnavailable))}</div>
       </details>`
     }
     ${changes.length > 0 && html`<p class="muted">Изменение задания не переписывает уже записанные результаты выполнения.</p>`}
@@ -40,7 +40,7 @@ export function renderPrescriptionChanges(state: ChangesState, athleteId?: strin
 }
 
 function renderChange(state: ChangesState, change: PrescriptionChange, isUnavailable: boolean): Markup {
-  const isAsked = isAwaited(state, change)
+  const canAcknowledge = needsAcknowledgement(state, change)
   return html`<article class="card" data-prescription-change="${change.id}">
     <header class="card-head">
       <h4>${change.exerciseName} · <span>${formatDate(change.entryDate)}</span></h4>
@@ -50,10 +50,10 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
       ({ label, before, after }) =>
         html`<div class="row"><dt>${label}</dt> <dd>${before} → ${after}</dd></div>`,
     )}</dl>
-    <p class="muted ${isAsked && 'for-readers'}">${describeStatus(change)}</p>
+    <p class="muted ${canAcknowledge && 'for-readers'}">${describeStatus(change)}</p>
     <div class="actions">
       ${
-        isAsked &&
+        canAcknowledge &&
         html`<button
           class="primary-action"
           type="button"
@@ -62,7 +62,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
         >Ознакомился с изменением</button>`
       }
       <button
-        class="${isAsked ? 'secondary-action' : 'text-action'}"
+        class="${canAcknowledge ? 'secondary-action' : 'text-action'}"
         type="button"
         data-prescription-open="${change.id}"
       >Открыть день тренировки</button>
@@ -70,7 +70,10 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
   </article>`
 }
 
-function isAwaited({ session }: ChangesState, { acknowledgedAt, isCurrent }: PrescriptionChange): boolean {
+function needsAcknowledgement(
+  { session }: ChangesState,
+  { acknowledgedAt, isCurrent }: PrescriptionChange,
+): boolean {
   return isCurrent && !acknowledgedAt && session.user?.role === 'athlete'
 }
 

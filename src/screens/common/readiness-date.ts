@@ -1,7 +1,10 @@
 import { todayValue } from '../../lib/dates'
 import type { AppState } from './state'
 
-/** Opens a day on the readiness screen. Today is today only until midnight, so the day of the choice counts too. */
+/**
+ * Returns the change of the state that selects a day on the readiness screen. Includes today's date, because
+ * a selected "today" is outdated after midnight.
+ */
 export function chooseReadinessDate(
   date: string,
 ): Pick<AppState, 'readinessSelectedDate' | 'readinessDateChosenOn'> {

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import type { CoachAthlete } from '../../types/coach-review'
 
-/** The head of the screens that a coach sees for the chosen athlete. */
+/** Renders the title of a screen. Coaches see there if no athlete is selected. */
 export function renderCoachContextScreenHead(
   isCoachView: boolean,
   title: string,

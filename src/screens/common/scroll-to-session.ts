@@ -1,6 +1,6 @@
 import type { MobileApp } from '../app/mobile-app'
 
-/** For whoever was led to one session of a day: its card, or the top of the screen when none is open. */
+/** Scrolls to the open training session on the next frame, or to the top of the page if none is open. */
 export function scrollToOpenSession({ root }: MobileApp): void {
   requestAnimationFrame(() => {
     const card = root.querySelector('[data-execution-session-key][open]')

@@ -1,16 +1,16 @@
-/** Between seeing what has come to a place and touching it. */
+/** How long a user needs to notice that the page has changed before they tap it. */
 export const REACTION_MS = 500
 
-/** Takes no press for a moment: the one that is on its way was meant for what stood there before. */
+/** Ignores taps on the element for half a second. Such a tap was meant for what was there before. */
 export function letBeSeen(element: HTMLElement): void {
   element.style.pointerEvents = 'none'
   setTimeout(() => element.style.removeProperty('pointer-events'), REACTION_MS)
 }
 
 /**
- * After a press that asks for something lower or higher on the page: that is what the eye finds at the top of the
- * screen, and where keyboards and screen readers go on. The page has moved: a second tap of the same finger would hit
- * whatever has come there.
+ * Scrolls the element to the top of the screen and focuses it, so that keyboards and screen readers continue
+ * there. Ignores taps for half a second, because the second tap of a double tap would hit what is now under
+ * the finger.
  */
 export function leadTo(place: HTMLElement | null | undefined, block: ScrollLogicalPosition = 'start'): void {
   if (!place) return
@@ -21,7 +21,10 @@ export function leadTo(place: HTMLElement | null | undefined, block: ScrollLogic
   if (panel) letBeSeen(panel)
 }
 
-/** For what has to be read together with what stands above it, clear of a line that refuses. */
+/**
+ * Like `leadTo`, but scrolls the element to the center of the screen, so that the text above it is visible
+ * and no error message covers it. Also opens the collapsed section around the element.
+ */
 export function leadIntoMiddle(place: HTMLElement | null | undefined): void {
   const section = place?.localName === 'summary' ? null : place?.closest('details')
   if (section) section.open = true

@@ -1,14 +1,14 @@
 import type { MobileApiClient } from '../../api/client'
 import type { MobileApp } from '../app/mobile-app'
 
-/** One sign-in, from its start to the next change of the user. */
+/** The login session that was active at a certain time. */
 export interface SignIn {
   ownerId: string | undefined
-  /** False from the moment in which someone else, or nobody, is signed in. */
+  /** Returns false after the user has signed out or changed. */
   isCurrent: () => boolean
 }
 
-/** Who was signed in when an operation began, with a client that speaks for them alone. */
+/** The user at the start of an operation, with a client that sends requests only for this user. */
 export interface SignedInUser extends SignIn {
   api: MobileApiClient
 }

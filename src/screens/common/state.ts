@@ -30,44 +30,44 @@ export type ScreenId =
   | 'privacy'
   | 'health-onboarding'
 
-/** The coach's typed and unsent reply to an inbox item. */
+/** The coach's unsent reply to an inbox item. */
 export interface CoachDiaryResponseDraft {
   sourceExecutionResultId: string
   decision: string
   message: string
 }
 
-/** Everything the views read. They never change it. */
+/** The whole state of the app. Views read it and never change it. */
 export interface AppState extends StoredState, ViewState {
   connection: MobileConnectionState
   accountDeletionRequest: AccountDeletionRequest | null
   nutritionInvitationReceipt: NutritionInvitationReceipt | null
   watchSourceResolution: WatchSourceResolution | null
   isOnline: boolean
-  /** An operation that the user started is running. */
+  /** True while an operation runs that the user has started. */
   isBusy: boolean
-  /** The operation that holds `isBusy`; the page’s root bears its name in `data-busy-with`. */
+  /** The name of the operation that has set `isBusy`. The root element shows it in `data-busy-with`. */
   busyWith: string | null
-  /** The user has asked for what a watch or the phone's health store holds. Everything else goes on meanwhile. */
+  /** True during a device read that the user has started. Other operations are possible at the same time. */
   isReadingDevice: boolean
-  /** What is being saved, in the words of the button that started it; null when nothing is or no button asks. */
+  /** Identifies the save button whose operation runs, so that only its label changes (`renderSaveLabel`). */
   savingKey: string | null
-  /** A flush of the queue that the user sees is running. */
+  /** True while the queue is being sent. Silent flushes don't set it. */
   isSyncing: boolean
-  /** The polite status line. */
+  /** The status message. Screen readers finish the current sentence before they read it. */
   message: string | null
-  /** The alert line. */
+  /** The error message. Screen readers read it at once. */
   error: string | null
 }
 
-/** What start-up finds on the phone. */
+/** The part of the state that is loaded from local storage when the app starts. */
 export interface StoredState extends HasSnapshot {
   session: MobileSession
-  /** Every owner's queued writes. */
+  /** The pending writes of all users of this phone. */
   queue: PendingSyncAction[]
   healthDataConsent: HealthDataConsent
   healthSyncReliability: HealthSyncReliabilityState
-  /** By athlete and day; see `getCoachDayAiReviewKey`. */
+  /** The key is `getCoachDayAiReviewKey`. */
   aiReviewByDay: Record<string, CoachAiReview>
   nutritionDrafts: Record<string, NutritionCoachDraft>
   nutritionInvitationAcceptanceDraft: { fullName: string; token: string } | null
@@ -77,7 +77,7 @@ export interface StoredState extends HasSnapshot {
   coachReadinessChartPeriod: CoachReadinessChartPeriod
 }
 
-/** What the user has opened, chosen or begun. A change of sign-in puts all of it back. */
+/** What the user has opened, selected or entered. Reset when the signed-in user changes. */
 export interface ViewState {
   accountDeletionConfirmationOpen: boolean
   coachAiStatus: Record<string, unknown> | null
@@ -85,23 +85,29 @@ export interface ViewState {
   coachDeviceWorkoutDetailId: string | null
   coachDiaryInboxSignalId: string | null
   coachDiaryResponseDraft: CoachDiaryResponseDraft | null
-  /** What an athlete has confirmed since the messages were opened: it keeps its place under the finger. */
+  /**
+   * Messages that the athlete has confirmed since the screen was opened. They stay in their place until it is
+   * left.
+   */
   confirmedMessageIds?: readonly string[]
   directWatchDiagnostic: DirectWatchDiagnosticState
   executionDateFilter: string | null
   executionEditDate: string | null
   executionEditSessionKey: string | null
   executionOpenSessionKey: string | null
-  /** The server has ended the session, and its user signs in again over everything that is open. */
+  /**
+   * True while a user whose login session has expired signs in again. What was open before is restored
+   * afterwards.
+   */
   isSignInOpen: boolean
   planDateFilter: string | null
   readinessEditMode: boolean
-  /** The day chosen on the readiness screen; absent until one is chosen. */
+  /** The selected day on the readiness screen. Missing until the user selects a day. */
   readinessSelectedDate?: string | undefined
-  /** The day on which it was chosen. */
+  /** The date on which the user has selected `readinessSelectedDate`. */
   readinessDateChosenOn?: string | undefined
   selectedDayDate: string
-  /** Opened workouts whose points have not come from the server. */
+  /** Opened workouts whose samples could not be loaded from the server. */
   unloadedWorkoutIds: readonly string[]
   watchDetailMetric: string | null
   watchDetailPeriod: WatchPeriod
@@ -132,7 +138,7 @@ export function createAppState(
   }
 }
 
-/** Nothing lies over the watch tab. */
+/** Closes all detail views of the watch tab. */
 export const CLOSED_WATCH_VIEWS = {
   watchDetailMetric: null,
   watchSettingsOpen: false,

@@ -7,7 +7,10 @@ type StatusState = Pick<
   'connection' | 'error' | 'isOnline' | 'isSignInOpen' | 'message' | 'session'
 >
 
-/** Two live regions: screen readers say the first when there is a pause, the second at once. */
+/**
+ * Renders the status message and the error message. Screen readers read the first at the next pause, and the
+ * second at once.
+ */
 export function renderStatus(state: StatusState): Markup {
   return html`<div class="status-lines${isSignInNeeded(state) && ' is-expired'}">
     <div role="status" aria-live="polite" aria-atomic="true" data-status-message>${renderMessage(state.message)}</div>
@@ -16,12 +19,12 @@ export function renderStatus(state: StatusState): Markup {
   </div>`
 }
 
-/** A session that has ended is told for as long as that lasts. */
+/** Returns the error. Without an error, returns the notice that the login session has expired, if it has. */
 export function getShownError(state: StatusState): string | null {
   return state.error ?? (isSignInNeeded(state) ? SESSION_EXPIRED_MESSAGE : null)
 }
 
-/** Then the way to the sign-in stands beside the line. */
+/** True if the status lines must offer to sign in again. */
 export function isSignInNeeded({ connection, isOnline, isSignInOpen, session }: StatusState): boolean {
   return session.user !== null && !isSignInOpen && isOnline && connection.session === 'expired'
 }

@@ -35,7 +35,7 @@ const ATHLETE_TABS_WITH_APPLE_HEALTH = ATHLETE_TABS.map(tab =>
   tab.id === 'watches' ? { ...tab, label: 'Здоровье' } : tab,
 )
 
-/** What they show is read in small pieces; the other screens need a full refresh. */
+/** The screens whose training data can be fetched in small parts. The other screens need a full refresh. */
 export const TRAINING_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>([
   'dashboard',
   'athletes',
@@ -53,13 +53,13 @@ const TABS: Readonly<Record<UserRole, readonly ScreenTab[]>> = {
   canteen: CANTEEN_TABS,
 }
 
-/** The tabs of a role, in the order of the tab bar. */
+/** Returns the tabs of a role, in the order of the tab bar. */
 export function getScreensForRole(role: UserRole | undefined): readonly ScreenTab[] {
   if (!role) return []
   return role === 'athlete' && isAppleHealthRuntime() ? ATHLETE_TABS_WITH_APPLE_HEALTH : TABS[role]
 }
 
-/** The selected screen where the role has it, else the role's first one. */
+/** Returns the selected screen, or the default screen of the role if the role has no such tab. */
 export function getShownScreen(state: Pick<AppState, 'selectedScreen' | 'session'>): ScreenId {
   const role = state.session.user?.role
   const { selectedScreen } = state

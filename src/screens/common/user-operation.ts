@@ -3,17 +3,20 @@ import type { SignedInUser } from './sign-in'
 import type { AppState } from './state'
 
 export interface OperationOptions {
-  /** Names what it is about: its end is told while that stays the same. The chosen athlete and day by default. */
+  /**
+   * Returns a key for what the operation is about, by default the selected athlete and day. If the key has
+   * changed at the end, the user doesn't see the result message.
+   */
   describeView?: (state: AppState) => string | null
-  /** What changes with the press, such as the first message. */
+  /** Changes of the state at the start, for example the first message. */
   patch?: Partial<AppState>
-  /** Nobody waits for it: the page, the busy flag and the status lines stay as they are. */
+  /** True if the user doesn't wait for the operation. It doesn't set the busy flag and shows no messages. */
   isSilent?: boolean
 }
 
 /**
- * Begins something that the user waits for. This draws the page, so whatever the operation needs of a form has to
- * be read before. The name is for whoever looks for the operation that never ended; see `busyWith`.
+ * Begins an operation: sets the busy flag and renders the app. Read the form before this call, because the
+ * render may replace it. `name` is stored in `busyWith`, which shows an operation that never ends.
  */
 export function beginOperation(app: MobileApp, name: string, options: OperationOptions = {}): UserOperation {
   const operation = new UserOperation(
@@ -26,11 +29,11 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
   return operation
 }
 
-/** Something that the user has started, from the press of the button to its end. */
+/** An operation, from its start to its end. Between them, it knows which user has started it. */
 export class UserOperation {
   readonly owner: SignedInUser
   readonly #view: string | null
-  /** The value of `busyGeneration` under its own flag; null while it holds none. */
+  /** The `busyGeneration` after this operation has set the busy flag. Null if it hasn't set the flag. */
   #flag: number | null = null
 
   constructor(
@@ -43,7 +46,10 @@ export class UserOperation {
     this.#view = describeView(app.state)
   }
 
-  /** While another operation runs, the busy flag is that one's to clear: this one leaves it alone. */
+  /**
+   * Renders the busy state. If another operation has already set the busy flag, leaves the flag to that
+   * operation.
+   */
   show(patch: Partial<AppState> = {}): void {
     const isFirst = !this.app.state.isBusy
     this.app.update({
@@ -55,27 +61,32 @@ export class UserOperation {
     if (isFirst) this.#flag = this.app.busyGeneration
   }
 
-  /** False when the user has gone on to something else, or has signed out. */
+  /** True if the same user is signed in and still sees what the operation is about. */
   isInView(): boolean {
     return this.owner.isCurrent() && this.describeView(this.app.state) === this.#view
   }
 
-  /** `said` is for the user who still looks at what the operation was about. */
-  end(patch: Partial<AppState> = {}, said: Partial<AppState> = {}): void {
-    const isHeard = !this.isSilent && this.isInView()
-    const whole = { ...patch, ...(isHeard && said), ...this.release() }
-    if (Object.keys(whole).length > 0) this.app.updateInBackground(whole)
+  /**
+   * Clears the busy flag and applies `patch`. Applies `result`, for example a message, only if the user still
+   * sees what the operation is about.
+   */
+  end(patch: Partial<AppState> = {}, result: Partial<AppState> = {}): void {
+    const isShown = !this.isSilent && this.isInView()
+    const allChanges = { ...patch, ...(isShown && result), ...this.release() }
+    if (Object.keys(allChanges).length > 0) this.app.updateInBackground(allChanges)
   }
 
-  /** The patch that clears its busy flag, for whoever shows the end in a way of their own. */
+  /**
+   * Returns the change of the state that clears the busy flag, without applying it. Returns {} if this
+   * operation doesn't hold the flag.
+   */
   release(): Partial<AppState> {
-    const isHeld = this.#flag !== null && this.#flag === this.app.busyGeneration
+    const hasFlag = this.#flag !== null && this.#flag === this.app.busyGeneration
     this.#flag = null
-    return isHeld ? { isBusy: false } : {}
+    return hasFlag ? { isBusy: false } : {}
   }
 }
 
-/** The chosen athlete and day. */
 function describeDay({ selectedAthleteId, selectedDayDate, executionDateFilter }: AppState): string {
   return JSON.stringify([selectedAthleteId, selectedDayDate, executionDateFilter])
 }

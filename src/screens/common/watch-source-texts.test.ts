@@ -12,29 +12,88 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const toWatch: WatchSourceResolution = {
+const fromWatch: WatchSourceResolution = {
   attempts: ['direct-watch'],
   confidence: 'high',
   displayLabel: 'Источник: Band',
   preferredProvider: 'direct-watch',
   reason: 'Band рядом.',
 }
-const huawei = makeSummary({ provider: 'apple-health', sourceDevice: 'HUAWEI Band' })
+const huaweiInAppleHealth = makeSummary({ provider: 'apple-health', sourceDevice: 'HUAWEI Band' })
 
-const ofMonday = makeSummary({ syncedAt: new Date('2025-03-10T20:00:00').toISOString() })
+const healthConnect = makeSummary({ syncedAt: new Date('2025-03-10T20:00:00').toISOString() })
 
-type Case = [string, DeviceHealthDailySummary | null, WatchSourceResolution | null, string, string, RegExp]
+type Case = [
+  condition: string,
+  platform: string,
+  summary: DeviceHealthDailySummary | null,
+  resolution: WatchSourceResolution | null,
+  label: string,
+  hint: string,
+  description: RegExp,
+]
 
 it.each<Case>([
-  ['ios', null, toWatch, 'Apple Health', 'Apple Health и разрешения iPhone', /^iPhone отдаёт/],
-  ['ios', ofMonday, null, 'Health Connect', 'Health Connect · 10 мар', /^iPhone отдаёт/],
-  ['android', huawei, null, 'Huawei Health через Apple Health', 'Huawei Health через', /^iPhone отдаёт/],
-  ['android', ofMonday, toWatch, 'Health Connect', 'Health Connect · 10 мар', /^Android читает/],
-  ['android', null, toWatch, 'Часы', 'Источник: Band', /^Band рядом. Если источник не отдаст/],
-  ['android', null, null, 'Health Connect', 'Health Connect и приложения здоровья', /^После первой/],
-])('on %s, case %#', (platform, summary, resolution, label, hint, description) => {
-  vi.stubGlobal('Capacitor', { getPlatform: () => platform })
-  expect(formatWatchProviderLabel(summary, resolution)).toBe(label)
-  expect(formatWatchSourceHint(summary, resolution)).toContain(hint)
-  expect(formatWatchSourceDescription(summary, resolution)).toMatch(description)
-})
+  [
+    'no data on an iPhone',
+    'ios',
+    null,
+    fromWatch,
+    'Apple Health',
+    'Apple Health и разрешения iPhone',
+    /^iPhone отдаёт/,
+  ],
+  [
+    'data from Health Connect on an iPhone',
+    'ios',
+    healthConnect,
+    null,
+    'Health Connect',
+    'Health Connect · 10 мар',
+    /^iPhone отдаёт/,
+  ],
+  [
+    'a Huawei watch in Apple Health',
+    'android',
+    huaweiInAppleHealth,
+    null,
+    'Huawei Health через Apple Health',
+    'Huawei Health через',
+    /^iPhone отдаёт/,
+  ],
+  [
+    'data from Health Connect on Android',
+    'android',
+    healthConnect,
+    fromWatch,
+    'Health Connect',
+    'Health Connect · 10 мар',
+    /^Android читает/,
+  ],
+  [
+    'no data, but a linked watch',
+    'android',
+    null,
+    fromWatch,
+    'Часы',
+    'Источник: Band',
+    /^Band рядом. Если источник не отдаст/,
+  ],
+  [
+    'no data and no source',
+    'android',
+    null,
+    null,
+    'Health Connect',
+    'Health Connect и приложения здоровья',
+    /^После первой/,
+  ],
+])(
+  'names the source and how to get data: %s',
+  (_case, platform, summary, resolution, label, hint, description) => {
+    vi.stubGlobal('Capacitor', { getPlatform: () => platform })
+    expect(formatWatchProviderLabel(summary, resolution)).toBe(label)
+    expect(formatWatchSourceHint(summary, resolution)).toContain(hint)
+    expect(formatWatchSourceDescription(summary, resolution)).toMatch(description)
+  },
+)

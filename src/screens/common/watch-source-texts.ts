@@ -1,4 +1,7 @@
-/** Where the data of a day comes from, in the athlete's words: of the day itself, else of this phone. */
+/**
+ * Texts about the source of health data. They name the source of the given day. Without data for the day,
+ * they name the source that this phone will read.
+ */
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
@@ -26,7 +29,7 @@ export function formatWatchProviderLabel(summary: Summary, resolution: Resolutio
   return isWatch ? 'Часы' : 'Health Connect'
 }
 
-/** One line: the source and when it was read, or what will be read. */
+/** Returns the source with the time of its last update, or the source that will be read. */
 export function formatWatchSourceHint(summary: Summary, resolution: Resolution = null): string {
   if (summary) return `${formatWatchProviderLabel(summary)} · ${formatSyncedAt(summary)}`
   if (isAppleHealthRuntime()) return 'Apple Health и разрешения iPhone'
@@ -58,7 +61,7 @@ export function formatWatchSourceResolutionLabel(resolution: Resolution): string
   return resolution?.displayLabel || 'Источник будет выбран автоматически'
 }
 
-/** "Health Connect" of "Источник: Health Connect", for places that speak of the source anyway. */
+/** Removes the prefix "Источник:" (source) from a label. */
 export function stripWatchSourcePrefix(label: string): string {
   return label.replace(/^источник:\s*/i, '').trim() || label
 }
