@@ -21,7 +21,9 @@ import { bindWatchLinkHooks } from '../watch-link/watch-link.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindShellHooks } from './shell.hooks'
 
-/** Each looks for its hooks on the page and binds what it finds. The order matters to none of them. */
+/**
+ * Each function binds event handlers to the controls that it finds on the page. Their order doesn't matter.
+ */
 const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindShellHooks,
   bindSessionHooks,
@@ -44,12 +46,12 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindNutritionHooks,
 ]
 
-/** For the watch screen when it is drawn without the page around it. */
+/** Binds the event handlers of the watch screen after a render that has replaced only this screen. */
 export function bindWatchPanelEvents(app: MobileApp, panel: HTMLElement): void {
   for (const bind of [bindDeviceHealthHooks, bindWatchHooks, bindWatchLinkHooks]) bind(app, panel)
 }
 
-/** Makes a freshly drawn page answer. */
+/** Binds the event handlers of all controls after a render. */
 export function bindEvents(app: MobileApp, page: Markup): void {
   bindScreens(page, () => {
     for (const bind of BINDERS) bind(app, app.root)

@@ -7,7 +7,7 @@ import type { MobileConnectionState } from '../../types/session'
 
 const OTHER = { ...COACH, id: 'other' }
 
-/** A reloaded page in a browser has no token: the cookie says who is signed in. */
+/** Opens the app as after a reload in a browser: without a token, so that only the cookie identifies the user. */
 function openReloadedPage(session: MobileConnectionState['session']): SignedInApp {
   const coach = openSignedInApp(COACH)
   const { state } = coach.app
@@ -23,22 +23,25 @@ function openReloadedPage(session: MobileConnectionState['session']): SignedInAp
 const write = ({ app }: SignedInApp) => app.connection.client().request('/coach/diary', { method: 'POST' })
 
 it.each([
-  ['a fresh page', 'unverified', COACH, 'verified'],
-  ['a page whose user has signed in again in another tab', 'expired', COACH, 'verified'],
-  ['a cookie of another user', 'unverified', OTHER, 'expired'],
-] as const)('sends nothing before the server has named the user: %s', async (_case, before, user, after) => {
-  const coach = openReloadedPage(before)
-  coach.records['/auth/me'] = { user }
-  const isOwn = user === COACH
-  await Promise.all([write(coach), write(coach)]).catch(() => {})
-  const requests = coach.server.requests.map(({ name }) => name)
-  expect(requests).toEqual(['GET /auth/me', ...(isOwn ? ['POST /coach/diary', 'POST /coach/diary'] : [])])
-  expect(coach.app.state.connection.session).toBe(after)
-  const said = coach.app.root.querySelector('[data-status-error]')?.textContent
-  expect(said).toBe(isOwn ? '' : SESSION_EXPIRED_MESSAGE)
-})
+  ['after a reload', 'unverified', COACH, 'verified'],
+  ['after the same user has signed in again in another tab', 'expired', COACH, 'verified'],
+  ['if the cookie belongs to another user', 'unverified', OTHER, 'expired'],
+] as const)(
+  'sends writes only after the server has confirmed the user: %s',
+  async (_case, before, user, after) => {
+    const coach = openReloadedPage(before)
+    coach.records['/auth/me'] = { user }
+    const isOwn = user === COACH
+    await Promise.all([write(coach), write(coach)]).catch(() => {})
+    const requests = coach.server.requests.map(({ name }) => name)
+    expect(requests).toEqual(['GET /auth/me', ...(isOwn ? ['POST /coach/diary', 'POST /coach/diary'] : [])])
+    expect(coach.app.state.connection.session).toBe(after)
+    const error = coach.app.root.querySelector('[data-status-error]')?.textContent
+    expect(error).toBe(isOwn ? '' : SESSION_EXPIRED_MESSAGE)
+  },
+)
 
-it('asks once for all reads whether an ended session is known again, and goes on by itself once it is', async () => {
+it('after the login session has expired, sends one request for the user for all reads, and sends the reads if the session is valid again', async () => {
   const coach = openSignedInApp(COACH)
   coach.app.update({ connection: { session: 'expired', failedReads: [] }, error: SESSION_EXPIRED_MESSAGE })
   coach.records['/coach/diary'] = {}
@@ -55,7 +58,7 @@ it('asks once for all reads whether an ended session is known again, and goes on
   expect(coach.app.state).toMatchObject({ connection: { session: 'verified' }, error: null })
 })
 
-it('does not speak for its user with the cookie of the next one', async () => {
+it('rejects a write without sending it if another user has signed in and only a cookie identifies the user', async () => {
   const coach = openReloadedPage('verified')
   const client = coach.app.connection.client()
   coach.app.update({ session: { ...coach.app.state.session, user: OTHER } })
@@ -65,12 +68,12 @@ it('does not speak for its user with the cookie of the next one', async () => {
 })
 
 it.each([
-  ['refuses', () => new Response(null, { status: 403 })],
-  ['is too busy', () => new Response(null, { status: 429 })],
-  ['answers with a page', () => new Response('<html>')],
-  ['begins an answer and does not end it', () => new Response(new ReadableStream())],
+  ['refuses the request for the user', () => new Response(null, { status: 403 })],
+  ['is too busy for it', () => new Response(null, { status: 429 })],
+  ['responds with a web page', () => new Response('<html>')],
+  ['never finishes its response', () => new Response(new ReadableStream())],
 ])(
-  'has sent nothing when the server %s, so that the write can wait, and asks anew',
+  'does not send a write if the server %s, so that it can be queued, and sends the next write',
   async (_case, answer) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     onTestFinished(() => {
@@ -90,10 +93,10 @@ it.each([
 )
 
 it.each([
-  ['the same user has signed in again', COACH, COACH, true],
-  ['the user has signed out, and the cookie is of another', OTHER, null, false],
+  ['sent if the same user has signed in again', COACH, COACH, true],
+  ['not sent if the user has signed out and the cookie belongs to another user', OTHER, null, false],
 ] as const)(
-  'sends a write that has waited for the answer with the cookie of its own user alone: %s',
+  'a write that waits until the server has confirmed the user is %s',
   async (_case, named, next, isSent) => {
     const coach = openReloadedPage('unverified')
     coach.records['/auth/me'] = { user: named }

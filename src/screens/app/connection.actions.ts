@@ -19,43 +19,50 @@ import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 
 export class ConnectionActions {
-  /** How many reads that the page waits for have got no answer at all. */
-  lostReads = 0
-  /** The question whose the session is, for all requests that wait for its answer. */
+  /** How many requests for data that a screen needs have failed without a response. */
+  lostRequestCount = 0
+  /**
+   * The running request that asks the server who is signed in. All requests that need the result wait for it.
+   */
   private confirmation: Promise<void> | null = null
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * A client that speaks for the present sign-in, to the end: what it still hears after a change of user
-   * says nothing about the next one.
+   * Returns a client that sends requests only for the current login session. After a change of user, its
+   * responses no longer affect the connection status.
    */
   client(): MobileApiClient {
     const { apiBaseUrl, sessionToken } = this.app.state.session
     const signIn = captureSignIn(this.app)
     const observe = (outcome: RequestOutcome) => {
       if (!signIn.isCurrent()) return
-      if (outcome.isMissed && outcome.statusCode === null) this.lostReads += 1
+      if (outcome.isMissed && outcome.statusCode === null) this.lostRequestCount += 1
       const connection = observeMobileConnection(this.app.state.connection, outcome)
-      this.showConnection(noteMissedRead(connection, outcome))
+      this.showConnection(withMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
-    // Without a token the cookie speaks, and that is the next user's as soon as there is one.
+    // Without a token, the browser identifies the user by a cookie, which may belong to the next user by now.
     const isSignedIn = () => {
       const { user } = this.app.state.session
       const isOwn = sessionToken !== null || user === null || user.id === signIn.ownerId
       return isOwn && this.app.pageOwner.maySend()
     }
-    const asker = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
+    const identityClient = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
     const confirm = (method: string) =>
-      this.isInDoubt(signIn, sessionToken, method) ? this.confirmSession(asker, signIn) : undefined
+      this.mustConfirmUser(signIn, sessionToken, method)
+        ? this.confirmSession(identityClient, signIn)
+        : undefined
     return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn, confirm })
   }
 
-  /** Takes in whom the server has named as the user of this page; fails when that is not its owner. */
-  confirmUser(answer: unknown, ownerId: string): MobileUser {
+  /**
+   * Returns the user from a response of `/auth/me`, and marks the login session as verified. Throws if the
+   * response doesn't contain the user with the id `ownerId`.
+   */
+  confirmUserOrThrow(response: unknown, ownerId: string): MobileUser {
     const { connection } = this.app.state
-    const user = isRecord(answer) ? answer['user'] : null
+    const user = isRecord(response) ? response['user'] : null
     if (isMobileSessionIdentity(user, ownerId)) {
       this.showConnection(confirmMobileSessionIdentity(connection))
       return user
@@ -68,42 +75,45 @@ export class ConnectionActions {
   }
 
   /**
-   * Everything on the page has been read again since. What was missed before and not asked for again, such as a day that
-   * somebody has turned away from, is waited for by nobody.
+   * Call this after a full refresh that began at `startedAt`. Removes older entries from `missedReads`: they
+   * are for data that the screen no longer needs, for example for another day.
    */
-  forgetMissedReads(before: number): void {
+  removeMissedReads(startedAt: number): void {
     const { connection } = this.app.state
-    const missed = Object.entries(connection.missedReads ?? {}).filter(([, moment]) => moment >= before)
-    this.app.setQuietly({ connection: { ...connection, missedReads: Object.fromEntries(missed) } })
+    const stillMissed = Object.entries(connection.missedReads ?? {}).filter(
+      ([, missedAt]) => missedAt >= startedAt,
+    )
+    this.app.setQuietly({ connection: { ...connection, missedReads: Object.fromEntries(stillMissed) } })
   }
 
-  /** Changes the line in place; a render could take a field from under the user's fingers. */
+  /** Updates the connection line without a render, which could replace a field while the user types. */
   updateConnectionDisplay(): void {
     const { primary, detail, tone, isConfirmed } = mobileConnectionStatus(this.app.state)
-    for (const line of this.app.root.querySelectorAll<HTMLElement>('[data-connection-status]')) {
-      line.dataset['tone'] = tone
-      line.dataset['confirmed'] = String(isConfirmed)
-      showText(line.querySelector('[data-connection-primary]'), primary)
-      showText(line.querySelector('[data-connection-detail]'), detail)
+    for (const element of this.app.root.querySelectorAll<HTMLElement>('[data-connection-status]')) {
+      element.dataset['tone'] = tone
+      element.dataset['confirmed'] = String(isConfirmed)
+      setText(element.querySelector('[data-connection-primary]'), primary)
+      setText(element.querySelector('[data-connection-detail]'), detail)
     }
   }
 
   /**
-   * What a server answers that has ended the session is known, and may be true no longer. Without a token somebody else
-   * may have signed in since, and the answer has been lost on its way: the browser has their cookie then, and nobody
-   * knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
+   * True if the server must confirm the user before this request is sent. This is necessary if the login
+   * session has expired, because it may be valid again. It is also necessary for writes if only a cookie
+   * identifies the user, because the cookie may belong to another user.
    */
-  private isInDoubt({ isCurrent }: SignIn, sessionToken: string | null, method: string): boolean {
+  private mustConfirmUser({ isCurrent }: SignIn, sessionToken: string | null, method: string): boolean {
     const { session } = this.app.state.connection
     const isCookieInDoubt = sessionToken === null && session === 'unverified' && method !== 'GET'
     return isCurrent() && (session === 'expired' || isCookieInDoubt)
   }
 
   private confirmSession(client: MobileApiClient, signIn: SignIn): Promise<void> {
-    this.confirmation ??= this.askWhoseSession(client, signIn)
+    this.confirmation ??= this.fetchSignedInUser(client, signIn)
       .catch((error: unknown) => {
         if (error instanceof MobileApiError && error.statusCode === 401) throw error
-        // Whatever the server has said to the question, it has refused none of the requests that wait for it.
+        // Reports this as a missing response. The server has refused only the request for the user, not the
+        // requests that wait for it.
         throw new MobileApiError(getErrorMessage(error, ''), null)
       })
       .finally(() => {
@@ -112,17 +122,20 @@ export class ConnectionActions {
     return this.confirmation
   }
 
-  private async askWhoseSession(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
-    const answer: unknown = await withTimeout(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
-    const user = isRecord(answer) ? answer['user'] : null
+  private async fetchSignedInUser(
+    client: MobileApiClient,
+    { isCurrent, ownerId = '' }: SignIn,
+  ): Promise<void> {
+    const response: unknown = await withTimeout(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
+    const user = isRecord(response) ? response['user'] : null
     if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
       if (isCurrent()) this.showConnection({ ...this.app.state.connection, session: 'expired' })
       this.app.statusLines.show()
       throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
     }
     if (!isCurrent()) return
-    this.confirmUser(answer, ownerId)
-    // Also after the end of a session: the same user has signed in again in another tab.
+    this.confirmUserOrThrow(response, ownerId)
+    // An expired session becomes valid again if the same user signs in in another tab.
     const { connection, error } = this.app.state
     if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
     this.showConnection({ ...connection, session: 'verified' })
@@ -135,16 +148,16 @@ export class ConnectionActions {
   }
 }
 
-function noteMissedRead(
+function withMissedRead(
   connection: MobileConnectionState,
   { isMissed, path }: RequestOutcome,
 ): MobileConnectionState {
   if (isMissed === undefined) return connection
-  const { [path]: _known, ...others } = connection.missedReads ?? {}
+  const { [path]: _previous, ...others } = connection.missedReads ?? {}
   return { ...connection, missedReads: isMissed ? { ...others, [path]: Date.now() } : others }
 }
 
-/** An unchanged text stays untouched, or a screen reader would say it again. */
-function showText(element: Element | null, text: string): void {
+/** Doesn't touch an unchanged text, because screen readers would read it again. */
+function setText(element: Element | null, text: string): void {
   if (element && element.textContent !== text) element.textContent = text
 }

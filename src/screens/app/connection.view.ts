@@ -3,7 +3,7 @@ import { html, type Markup } from '../../lib/markup'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { AppState } from '../common/state'
 
-/** The line in the header: whether the server knows the user, what waits, and how old the data is. */
+/** Renders the connection line of the header: the connection, the pending writes and the age of the data. */
 export function renderMobileConnectionStatus(state: AppState): Markup {
   const { primary, detail, tone, isConfirmed } = mobileConnectionStatus(state)
   return html`<span role="status" data-connection-status data-tone="${tone}" data-confirmed="${String(isConfirmed)}">
@@ -23,7 +23,7 @@ export function mobileConnectionStatus(state: AppState): ConnectionStatus {
     isOnline,
     isSyncing,
     pendingCount: pending.length,
-    // A write that failed once and will be tried again counts on both sides.
+    // A failed write that will be sent again counts as pending and as failed.
     failedCount: invalid.length + pending.filter(action => action.lastError).length,
     savedAt: data.savedAt,
   })

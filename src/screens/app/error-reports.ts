@@ -5,7 +5,10 @@ import type { MobileApp } from './mobile-app'
 const REPORT_LIMIT = 10
 const PLATFORM_LIMIT = 128
 
-/** Tells the server of errors that nobody caught, each once and ten at most in one run. */
+/**
+ * Reports uncaught errors to the server: each error only once, and at most ten until the app is started
+ * again.
+ */
 export class ErrorReports {
   private readonly reported = new Set<string>()
 

@@ -1,126 +1,144 @@
 export const CONTROLS = 'a, button, input, select, summary, textarea'
-/** Their press changes what stands around them, or leads to the next of their kind: heads of sections, filters and boxes. */
-const HEADS = 'summary, [aria-pressed], [type=checkbox]'
-/** How far up the page another control is looked for when the pressed one is gone. */
-const NEIGHBOURS = 60
+/**
+ * Section heads, filters and checkboxes. They stay in the same place of the screen when they are pressed,
+ * because the user often presses the next one right after that.
+ */
+const FIXED_CONTROLS = 'summary, [aria-pressed], [type=checkbox]'
+/** How many controls before the used one are stored. They are needed if the used control no longer exists. */
+const MAX_NEIGHBORS = 60
 
-interface Place {
-  name: string
-  /** Among controls of the same name. */
-  turn: number
-  /** Of a section that the control stood in. */
+interface StoredControl {
+  key: string
+  /** The index among the controls with the same key. */
+  index: number
+  /** True for the head of a section around the used control. */
   isHead: boolean
 }
 
-/** An operation may take the focus from it before the page is drawn, and not every engine gives it to a tapped button. */
+/**
+ * The last control that the user has focused or clicked. The focus alone is not reliable: an operation may
+ * remove it before the render, and some browsers don't focus a tapped button.
+ */
 let lastUsed: Element | null = null
-/** To what the next Tab leads since the last render, until anything is used: that may be this very control. */
-let start: Element | null = null
+/**
+ * The control that the next Tab will reach after the last render. Null as soon as the user uses any control.
+ */
+let nextTabStop: Element | null = null
 
-export function followControlsInUse(root: HTMLElement): void {
-  const note = ({ target }: Event) => {
+export function trackUsedControls(root: HTMLElement): void {
+  const storeControl = ({ target }: Event) => {
     lastUsed = target instanceof Element ? target.closest(CONTROLS) : null
-    start = null
+    nextTabStop = null
   }
-  root.addEventListener('focusin', note)
-  // Its own listeners draw the page.
-  root.addEventListener('click', note, { capture: true })
+  root.addEventListener('focusin', storeControl)
+  // Listens in the capture phase, because the control's own click handler may render.
+  root.addEventListener('click', storeControl, { capture: true })
 }
 
-/** A press has brought about what the page shows now, and that may take a while. */
-export function getControlInUse(): Element | null {
+/**
+ * Returns the focused element. Without one, returns the last used control: a render may follow a press much
+ * later.
+ */
+export function getLastUsedControl(): Element | null {
   const { activeElement } = document
   return activeElement === document.body ? lastUsed : activeElement
 }
 
 /**
- * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
- * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, the next Tab
- * leads to what stands in its place now, or to the head of its section once that is closed.
- * A head or a filter stays under the finger besides, whatever opens and closes above it.
+ * The focus position: where the next Tab continues. A render replaces the used control, so the position is
+ * captured before and restored afterwards. A pressed section head, filter or checkbox also stays in the same
+ * place of the screen.
  */
-export class KeyboardPlace {
-  /** The control, then what comes before it on the page, from the nearest on. */
-  private places: Place[] = []
+export class FocusPosition {
+  /**
+   * The used control, the controls before it (the nearest first), and the heads of the sections around it.
+   */
+  private storedControls: StoredControl[] = []
   private isFocused = false
-  /** Where the pressed head or filter stands on the screen; null for any other control. */
-  private headTop: number | null = null
+  /** The distance of the used control from the top of the screen. Null for controls that may move. */
+  private fixedTop: number | null = null
 
-  /** Call it before the page is drawn anew. */
-  remember(root: HTMLElement): void {
-    const used = getControlInUse()
+  /** Call this before a render, and `restore` after it. */
+  capture(root: HTMLElement): void {
+    const used = getLastUsedControl()
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
-    this.headTop = used?.isConnected && used.matches(HEADS) ? readTopInSight(used) : null
-    // Nothing has been used since: the place is still the user's.
-    if (!used?.isConnected || used === start) return
+    this.fixedTop = used?.isConnected && used.matches(FIXED_CONTROLS) ? getVisibleTop(used) : null
+    // The user hasn't used a control since the last render, so the stored position is still right.
+    if (!used?.isConnected || used === nextTabStop) return
     const controls = findControls(root)
-    // From a heading or a form, which a press has led to, the way goes on to the first control behind.
-    const at = controls.findIndex(control => control === used || isBehind(control, used))
+    // If the focus is on a heading or a form, the position is the first control after it.
+    const at = controls.findIndex(control => control === used || isAfter(control, used))
     const pressed = controls[at]
     if (!pressed) {
-      this.places = []
+      this.storedControls = []
       return
     }
-    const before = controls.slice(Math.max(0, at - NEIGHBOURS), at).reverse()
+    const before = controls.slice(Math.max(0, at - MAX_NEIGHBORS), at).reverse()
     const heads = findHeads(pressed)
-    this.places = [pressed, ...before, ...heads.filter(head => !before.includes(head))].map(control => {
-      const name = nameControl(control)
-      const isTwin = (other: Element) => isReachable(other) && nameControl(other) === name
-      const turn = control === pressed ? controls.slice(0, at).filter(isTwin).length : 0
-      return { name, turn, isHead: heads.includes(control) }
-    })
+    this.storedControls = [pressed, ...before, ...heads.filter(head => !before.includes(head))].map(
+      control => {
+        const key = getControlKey(control)
+        const isDuplicate = (other: Element) => isReachable(other) && getControlKey(other) === key
+        const index = control === pressed ? controls.slice(0, at).filter(isDuplicate).length : 0
+        return { key, index, isHead: heads.includes(control) }
+      },
+    )
   }
 
   restore(root: HTMLElement): void {
-    // A button with a name of its own and the start of a screen have the focus back already.
-    const isLed = document.activeElement !== document.body
-    const [pressed, ...neighbours] = this.places
-    if (!pressed || (isLed && this.headTop === null)) return
+    // Something already has the focus again, for example a button with a `data-keep` attribute.
+    const hasFocus = document.activeElement !== document.body
+    const [pressed, ...neighbours] = this.storedControls
+    if (!pressed || (hasFocus && this.fixedTop === null)) return
     const controls = findControls(root).filter(isReachable)
-    const named = groupByName(controls)
-    const same = named.get(pressed.name)?.[pressed.turn]
-    if (same && this.headTop !== null) {
-      window.scrollBy({ top: same.getBoundingClientRect().top - this.headTop, behavior: 'instant' })
+    const controlsByKey = groupByKey(controls)
+    const sameControl = controlsByKey.get(pressed.key)?.[pressed.index]
+    if (sameControl && this.fixedTop !== null) {
+      window.scrollBy({ top: sameControl.getBoundingClientRect().top - this.fixedTop, behavior: 'instant' })
     }
-    if (isLed) return
-    if (same) {
-      // These hold no page back, so it may come between a Tab and the Enter that opens them.
-      if (this.isFocused && same instanceof HTMLElement && same.matches('a, summary')) {
-        same.focus({ preventScroll: true })
+    if (hasFocus) return
+    if (sameControl) {
+      // Links and section heads get the focus itself, because they don't delay renders. So a render between
+      // the Tab key and the Enter key doesn't matter.
+      if (this.isFocused && sameControl instanceof HTMLElement && sameControl.matches('a, summary')) {
+        sameControl.focus({ preventScroll: true })
       } else {
-        this.beginTabsAt(same, controls)
+        this.setNextTabStop(sameControl, controls)
       }
       return
     }
-    for (const { name, isHead } of neighbours) {
-      const [control, ...twins] = named.get(name) ?? []
-      if (!control || twins.length > 0) continue
+    for (const { key, isHead } of neighbours) {
+      const [control, ...duplicates] = controlsByKey.get(key) ?? []
+      if (!control || duplicates.length > 0) continue
       const next = isHead && isClosedHead(control) ? control : controls[controls.indexOf(control) + 1]
-      if (next) this.beginTabsAt(next, controls)
+      if (next) this.setNextTabStop(next, controls)
       return
     }
   }
 
-  /** For a way back: a control with a name of its own has the focus again. False when the control is gone. */
+  /**
+   * Focuses the used control when the user returns to a view. Returns false if the control no longer exists.
+   */
   focus(root: HTMLElement): boolean {
-    const [pressed] = this.places
+    const [pressed] = this.storedControls
     const controls = findControls(root).filter(isReachable)
-    const same = pressed && groupByName(controls).get(pressed.name)?.[pressed.turn]
-    if (!same) return false
-    if (same instanceof HTMLButtonElement && same.dataset['keep']) same.focus({ preventScroll: true })
-    else this.beginTabsAt(same, controls)
+    const sameControl = pressed && groupByKey(controls).get(pressed.key)?.[pressed.index]
+    if (!sameControl) return false
+    if (sameControl instanceof HTMLButtonElement && sameControl.dataset['keep'])
+      sameControl.focus({ preventScroll: true })
+    else this.setNextTabStop(sameControl, controls)
     return true
   }
 
-  private beginTabsAt(control: Element, controls: readonly Element[]): void {
-    beginTabsAt(control, controls)
-    start = control
+  private setNextTabStop(control: Element, controls: readonly Element[]): void {
+    setNextTabStop(control, controls)
+    nextTabStop = control
     lastUsed = control
   }
 }
 
-/** Null for what is above or below the screen. */
-export function readTopInSight(control: Element): number | null {
+/** Returns the distance from the top of the screen, or null if the control is outside the visible area. */
+export function getVisibleTop(control: Element): number | null {
   const { bottom, top } = control.getBoundingClientRect()
   return bottom > 0 && top < window.innerHeight ? top : null
 }
@@ -129,7 +147,7 @@ function findControls(root: HTMLElement): Element[] {
   return [...root.querySelectorAll(CONTROLS)]
 }
 
-export function isBehind(control: Element, other: Element): boolean {
+export function isAfter(control: Element, other: Element): boolean {
   return Boolean(other.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
 }
 
@@ -144,23 +162,26 @@ function findHeads(control: Element): Element[] {
   return heads
 }
 
-/** Nothing in a closed section can be reached but its head. */
+/** False for hidden controls, and for controls in a closed section except its head. */
 function isReachable(control: Element): boolean {
   const section = control.matches('summary') ? control.parentElement?.parentElement : control
   return !section?.closest('details:not([open]), [hidden]')
 }
 
-function groupByName(controls: readonly Element[]): Map<string, Element[]> {
+function groupByKey(controls: readonly Element[]): Map<string, Element[]> {
   const groups = new Map<string, Element[]>()
   for (const control of controls) {
-    const name = nameControl(control)
-    groups.set(name, [...(groups.get(name) ?? []), control])
+    const key = getControlKey(control)
+    groups.set(key, [...(groups.get(key) ?? []), control])
   }
   return groups
 }
 
-/** By its hooks and those of the form or section around it: labels change while something is saved. */
-function nameControl(control: Element): string {
+/**
+ * Returns a key that identifies the control after a render. It consists of data attributes of the control and
+ * of the form or section around it. The label is not used, because it changes while something is saved.
+ */
+function getControlKey(control: Element): string {
   const ownName = control instanceof HTMLButtonElement && control.dataset['keep']
   if (ownName) return ownName
   const owner = control.matches('summary') ? control.parentElement : control
@@ -168,13 +189,13 @@ function nameControl(control: Element): string {
   return JSON.stringify([
     control.tagName,
     control.getAttribute('name'),
-    readHooks(owner),
-    readHooks(surroundings),
+    getDataAttributes(owner),
+    getDataAttributes(surroundings),
   ])
 }
 
-/** But those that come and go: what is saved has another version afterwards, and an operation locks more than itself. */
-function readHooks(element: Element | null | undefined): unknown {
+/** Leaves out attributes that a save or an operation changes: versions and those of disabled controls. */
+function getDataAttributes(element: Element | null | undefined): unknown {
   if (!(element instanceof HTMLElement)) return null
   return Object.entries(element.dataset).filter(([hook]) => !/^locked|(Version|Revision)$/.test(hook))
 }
@@ -184,27 +205,33 @@ function isClosedHead(control: Element | undefined): control is HTMLElement {
   return section instanceof HTMLDetailsElement && !section.open
 }
 
-/** Nothing keeps the focus: that would hold back what arrives in the background. */
-function beginTabsAt(control: Element, controls: readonly Element[]): void {
+/**
+ * Makes the next Tab reach the control, without focusing the control itself, because this would delay renders
+ * in the background. For this, an element right before the control gets the focus for a moment.
+ */
+function setNextTabStop(control: Element, controls: readonly Element[]): void {
   const before = controls[controls.indexOf(control) - 1]
-  // From behind a closed section browsers go back to its head.
-  const mark = isClosedHead(before) ? before : createMark(control)
-  // For the page nobody has entered or left a control.
-  const hide = (event: Event) => event.stopPropagation()
-  for (const type of ['focusin', 'focusout']) mark.addEventListener(type, hide)
-  mark.focus({ preventScroll: true })
-  mark.blur()
-  for (const type of ['focusin', 'focusout']) mark.removeEventListener(type, hide)
-  if (mark !== before) mark.remove()
+  // If a closed section comes before the control, focuses the head of this section. From a marker between
+  // them, browsers would go back to the head.
+  const marker = isClosedHead(before) ? before : insertMarker(control)
+  // Hides these events from the app, because the user has not moved the focus.
+  const hideEvent = (event: Event) => event.stopPropagation()
+  for (const type of ['focusin', 'focusout']) marker.addEventListener(type, hideEvent)
+  marker.focus({ preventScroll: true })
+  marker.blur()
+  for (const type of ['focusin', 'focusout']) marker.removeEventListener(type, hideEvent)
+  if (marker !== before) marker.remove()
 }
 
-function createMark(control: Element): HTMLElement {
-  const mark = document.createElement('span')
-  mark.tabIndex = -1
-  // Out of the flow: in a grid it would take a gap for a moment, and browsers would scroll after what has moved.
-  mark.className = 'for-readers'
-  // In a closed section nothing but its head takes the focus.
+function insertMarker(control: Element): HTMLElement {
+  const marker = document.createElement('span')
+  marker.tabIndex = -1
+  // Takes the marker out of the layout. In a grid, it would create a gap for a moment, and browsers would
+  // scroll.
+  marker.className = 'for-readers'
+  // In a closed section, only the head can get the focus. So the marker of a head is inserted before the
+  // section.
   const place = control.matches('summary') ? control.parentElement : control
-  place?.before(mark)
-  return mark
+  place?.before(marker)
+  return marker
 }

@@ -41,7 +41,7 @@ import { RenderCycle } from './render'
 import { StatusLines } from './status-lines'
 import { describeUnsavedWork } from './unsaved-work'
 
-/** The whole application: one line a theme, the state, and what several themes share. */
+/** The whole application: the actions of each feature, the state, and what several features share. */
 export class MobileApp {
   readonly session = new SessionActions(this)
   readonly pageOwner = new PageOwner(this)
@@ -75,42 +75,50 @@ export class MobileApp {
   readonly coachReview = new CoachReviewActions(this)
   readonly nutrition = new NutritionActions(this)
 
-  /** Raised by every change of the signed-in user and by nothing else. */
+  /** Incremented only when the signed-in user changes. */
   sessionGeneration = 0
   /**
-   * Raised before and after a training write that somebody waits for, and after a pass of the queue from which the
-   * server has taken one: a read that began before is out of date.
+   * Incremented before and after a training write that the user waits for, and after a flush that has
+   * delivered other data than health data. Responses to requests that began before are outdated.
    */
   assignedSessionMutationGeneration = 0
-  /** Raised whenever a training answer or a history page enters the snapshot. */
+  /**
+   * Incremented whenever a response with training data, or a page of the plan history, is applied to the
+   * state.
+   */
   trainingApplyGeneration = 0
-  /** Raised by every change of `isBusy`: an operation clears only the flag that it set itself. */
+  /**
+   * Incremented by every change of `isBusy`, so that an operation clears the busy flag only if it has set it.
+   */
   busyGeneration = 0
 
-  /** When the last full refresh began, in milliseconds. */
+  /**
+   * When the last full refresh began, in milliseconds. Set it to 0 to start a full refresh with the next live
+   * refresh.
+   */
   lastFullRefreshAt = 0
-  /** By partition: what was applied last, and at which `trainingApplyGeneration`. */
+  /** Maps the key of each kind of data, athlete and day to the response that was applied last. */
   readonly appliedTrainingPartitions = new Map<string, AppliedTrainingPartition>()
-  /** By athlete: the `trainingApplyGeneration` of the last history page. */
+  /** Maps each athlete to the `trainingApplyGeneration` of the last page of the plan history. */
   readonly appliedHistoryPages = new Map<string, number>()
-  /** By read: the last answer seen. */
+  /** Maps each request for training data to its last response. */
   readonly trainingResponses = new Map<string, SeenTrainingResponse>()
   syncQueueFlushInFlight = false
-  /** The reading of a watch or a health store that the athlete waits for. */
+  /** The device read that the user waits for (see `device-reading.ts`). */
   deviceReading: DeviceReading | null = null
 
-  /** A pointer is pressed on the page. */
+  /** True while the user presses a mouse button or touches the app. */
   trainingPointerActive = false
-  /** A full render is owed as soon as the page is left alone. */
+  /** True if a full render waits until the user has left the control in use. */
   deferredTrainingRender = false
-  /** The day on which the page was drawn. */
+  /** The date of the last full render. */
   renderedDay = ''
-  /** What the page was drawn from. */
+  /** The data at the last full render. */
   renderedData: MobileDataSnapshot | null = null
-  /** The plans view that is on the page. */
+  /** The state of the visible plans screen. Null on other screens. */
   renderedPlansUi: PlansUiState | null = null
   mountedLineCharts: MountedLineChart[] = []
-  /** By save key: the `sessionGeneration` at the start of the save. */
+  /** Maps the save key of each running save to the `sessionGeneration` at its start. */
   readonly assignedExerciseSavesInFlight = new Map<string, number>()
 
   readonly menstrualJournal = new MenstrualJournalController()
@@ -123,27 +131,30 @@ export class MobileApp {
     readonly state: AppState,
   ) {}
 
-  /** For what the user has done: the page follows at once. */
+  /** Changes the state and renders. Use this for everything that the user does. */
   update(patch: Partial<AppState>): void {
     this.setQuietly(patch)
     this.render()
   }
 
-  /** Says why what the user has asked for is not done. */
+  /** Shows an error and removes the status message. */
   refuse(error: string | null): void {
     this.update({ error, message: null })
   }
 
   /**
-   * For results that nobody waits for: timers, network events, silent reads. While the user presses or has
-   * a control in use, only the status lines change; the page follows as soon as it is left alone.
+   * Changes the state for results that the user doesn't wait for, for example of timers. While a control is
+   * in use, updates only the status lines and busy controls. The render follows later.
    */
   updateInBackground(patch: Partial<AppState>): void {
     this.setQuietly(patch)
     this.renderInBackground()
   }
 
-  /** Changes the watch screen alone; its charts and lists are too heavy for a full render at every tap. */
+  /**
+   * Changes the state and renders only the watch screen. Its charts and lists would make a full render too
+   * slow for every tap.
+   */
   updateWatchState(patch: Partial<AppState>): void {
     this.setQuietly(patch)
     this.renderCycle.renderWatchPanel()
@@ -153,7 +164,10 @@ export class MobileApp {
     this.updateInBackground({ directWatchDiagnostic: { ...this.state.directWatchDiagnostic, ...patch } })
   }
 
-  /** Changes the state and leaves the page as it is; the next render shows it. */
+  /**
+   * Changes the state without a render. Also updates the fields that belong to `isBusy`, and saves changed
+   * drafts of menus to local storage.
+   */
   setQuietly(patch: Partial<AppState>): void {
     Object.assign(this.state, patch)
     if ('isBusy' in patch) {
@@ -162,14 +176,14 @@ export class MobileApp {
       this.state.busyWith = patch.busyWith ?? null
       this.root.dataset['busyWith'] = patch.busyWith ?? ''
     }
-    if ('error' in patch) this.statusLines.noteError(patch)
+    if ('error' in patch) this.statusLines.classifyError(patch)
     if ('message' in patch) this.statusLines.beginStay()
     if ('nutritionDrafts' in patch) this.nutrition.draftStore.persistNutritionDrafts()
   }
 
   /**
-   * The one way to new data: applies the change to the data of this very moment and stores the outcome. False when
-   * the phone has not taken the copy. The next render shows it.
+   * Applies the change to the current data and saves the result to local storage. Doesn't render. Returns
+   * false if the data could not be saved.
    */
   changeData(change: (data: MobileDataSnapshot) => MobileDataSnapshot): boolean {
     const data = change(this.state.data)
@@ -177,7 +191,10 @@ export class MobileApp {
     return this.pageOwner.isSignedIn() && saveSnapshot(data, this.state.session.user?.id)
   }
 
-  /** For what the phone's copy leaves out anyway, or what is stored at the end of many reads: each copy holds up the page. */
+  /**
+   * Like `changeData`, but doesn't save to local storage, because this blocks the app for a moment. Use it
+   * for data that is never stored there, or that is saved after many requests at once.
+   */
   changeDataInMemory(change: (data: MobileDataSnapshot) => MobileDataSnapshot): void {
     this.setQuietly({ data: change(this.state.data) })
   }
@@ -190,22 +207,27 @@ export class MobileApp {
     this.renderCycle.renderInBackground()
   }
 
-  /** Ask it after every wait whether the same user is still there. */
+  /**
+   * Returns the current user. Check `isCurrent` after every `await`, because another user may have signed in.
+   */
   captureSignedInUser(): SignedInUser {
     return captureSignedInUser(this)
   }
 
-  /** How the user left the plans of the active athlete. */
+  /** Returns the state of the plans screen for the active athlete. */
   getPlansUi(): PlansUiState {
     return this.plansUi.getPlansUi()
   }
 
-  /** Of a cancelled or restored session, of any athlete. */
-  hasTypedPlanReason(): boolean {
+  /**
+   * True if the coach has typed a reason for cancelling or restoring a training session and hasn't sent it.
+   * Includes the sessions of all athletes.
+   */
+  hasUnsavedPlanReason(): boolean {
     return this.plansUi.hasTypedReason()
   }
 
-  /** What a sign-out would lose; see `unsaved-work.ts`. */
+  /** Returns a sentence about what a sign-out would delete. See `unsaved-work.ts`. */
   describeUnsavedWork(isFoodKept: boolean): string | null {
     return describeUnsavedWork(this, isFoodKept)
   }
@@ -214,7 +236,7 @@ export class MobileApp {
     this.scrollToPlace(0)
   }
 
-  /** On the next frame, when what was just drawn has its height. */
+  /** Scrolls on the next frame, because rendered elements have no height before. */
   scrollToPlace(top: number): void {
     requestAnimationFrame(() => window.scrollTo(0, top))
   }
@@ -227,7 +249,7 @@ export interface AppliedTrainingPartition {
 }
 
 interface SeenTrainingResponse {
-  /** The JSON text of the answer's data. */
+  /** The data of the response as JSON text. */
   signature: string
   mutation: number
   at: number

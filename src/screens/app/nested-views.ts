@@ -2,11 +2,11 @@ import { blurActiveControl } from '../../lib/forms'
 import { getDefaultScreenForRole } from '../../lib/selection'
 import { findOpenReport } from '../coach-review/open-report'
 import type { AppState } from '../common/state'
-import { KeyboardPlace } from './focus-position'
+import { FocusPosition } from './focus-position'
 import type { MobileApp } from './mobile-app'
 import { focusScreenStart } from './screen-start'
 
-/** What says together which view is on the page. A new view that covers another joins here. */
+/** The fields of the state that determine which view is visible. Add the field of a new view here. */
 const VIEW_FIELDS = [
   'selectedScreen',
   'isSignInOpen',
@@ -22,150 +22,166 @@ type View = Pick<AppState, (typeof VIEW_FIELDS)[number]>
 
 interface OpenView {
   view: View
-  /** How its user left it for the next one. */
+  /** The scroll position when the user opened the next view. */
   scrollTop: number
-  control: KeyboardPlace
+  focusPosition: FocusPosition
 }
 
 /**
- * The way back. Whatever the page shows next lies over what it showed before, and the page's history has an entry for
- * each covered view: the phone's own "back" closes the last one, and finds no entry where nothing is covered. Nobody
- * has to announce a view: each render compares.
+ * Nested views: the views that are open, each covering the one before. The browser history has one entry for
+ * each covered view, so the back button of the phone closes the last view. Every render compares
+ * `VIEW_FIELDS`, so views need not be registered.
  */
 export class NestedViews {
-  /** From the outermost view to the one on the page. */
+  /** From the outermost view to the visible one. */
   private views: OpenView[] = []
   private generation = 0
-  private isTurning = false
-  /** Where the page's history stands, or is on its way to. A reload leaves the entries of the page before. */
-  private entries = readEntry()
-  private isOnTheWay = false
+  private isReplacing = false
+  /**
+   * The number of the current history entry, or of the entry to which the browser is returning. After a
+   * reload, it can be greater than 0 although no view is covered.
+   */
+  private historyPosition = readHistoryEntry()
+  private isHistoryMoving = false
 
   constructor(private readonly app: MobileApp) {
-    // The browser would scroll a moment later, to a place in the view that was left.
+    // Turns off the scrolling of the browser. It would happen later, to the position of another view.
     history.scrollRestoration = 'manual'
   }
 
-  /** For tabs and for the page's own ways back: the phone's "back" does not lead to the view that is left. */
-  turnTo(patch: Partial<AppState>): void {
-    this.isTurning = true
+  /**
+   * Changes the state and renders. Use this for tabs and back controls: the back button of the phone will not
+   * return to the view that is left.
+   */
+  replaceView(patch: Partial<AppState>): void {
+    this.isReplacing = true
     this.app.update(patch)
   }
 
-  /** For the back controls of what lies over a screen. */
+  /** Closes the view that covers a screen, for example an open report or workout. */
   closeNestedView(): void {
     const { coachDeviceWorkoutDetailId, selectedScreen, session } = this.app.state
     const covered = this.views.at(-2)
     if (selectedScreen !== 'privacy') {
-      this.turnTo(
+      this.replaceView(
         coachDeviceWorkoutDetailId ? { coachDeviceWorkoutDetailId: null } : { coachDiaryInboxSignalId: null },
       )
     } else if (covered) {
-      this.returnTo(covered.view)
+      this.showCoveredView(covered.view)
     } else {
-      this.turnTo({ selectedScreen: getDefaultScreenForRole(session.user?.role) })
+      this.replaceView({ selectedScreen: getDefaultScreenForRole(session.user?.role) })
     }
   }
 
-  /** The "popstate" listener of start-up. */
-  followHistory(): void {
-    const arrived = readEntry()
-    const pressed = this.entries - arrived
-    this.entries = arrived
-    this.isOnTheWay = false
-    const target = this.views.at(-1 - pressed) ?? this.views[0]
-    if (pressed > 0 && target) this.returnTo(target.view)
-    this.moveHistory()
+  /** Shows the covered view after the user has pressed the back button of the phone. */
+  handlePopState(): void {
+    const position = readHistoryEntry()
+    const stepsBack = this.historyPosition - position
+    this.historyPosition = position
+    this.isHistoryMoving = false
+    const target = this.views.at(-1 - stepsBack) ?? this.views[0]
+    if (stepsBack > 0 && target) this.showCoveredView(target.view)
+    this.syncHistory()
   }
 
-  private returnTo(view: View): void {
+  private showCoveredView(view: View): void {
     const { error, selectedScreen } = this.app.state
-    // A field in use would hold the page as it is.
+    // Removes the focus, because a field in use would delay the render.
     blurActiveControl()
     const isInWatchTab = selectedScreen === 'watches' && view.selectedScreen === 'watches'
     if (isInWatchTab && !error) this.app.updateWatchState(view)
-    // What was refused in the view that is left says nothing about the next.
+    // Removes the error, because it belongs to the view that is left.
     else this.app.update({ ...view, error: null })
   }
 
-  /** Call it before the page is drawn anew, and the result after. */
-  followPage(): () => void {
+  /**
+   * Compares the state with the open views, and updates them and the browser history. Call this before a
+   * render, and the returned function after it: this function sets the scroll position and the focus if the
+   * view has changed.
+   */
+  updateOpenViews(): () => void {
     const { app } = this
     const { selectedScreen, session } = app.state
-    const isTurning = this.isTurning
-    this.isTurning = false
+    const isReplacing = this.isReplacing
+    this.isReplacing = false
     if (this.generation !== app.sessionGeneration || !session.user) this.views = []
     this.generation = app.sessionGeneration
-    const view = readView(app.state)
-    const former = this.views.at(-1)
-    if (!session.user || (former && isSameView(former.view, view))) {
-      if (former) former.view = view
-      this.moveHistory()
+    const view = getView(app.state)
+    const previous = this.views.at(-1)
+    if (!session.user || (previous && isSameView(previous.view, view))) {
+      if (previous) previous.view = view
+      this.syncHistory()
       return () => {}
     }
 
-    if (former) {
-      former.scrollTop = window.scrollY
-      former.control.remember(app.root)
+    if (previous) {
+      previous.scrollTop = window.scrollY
+      previous.focusPosition.capture(app.root)
     }
-    const known = this.views.findIndex(covered => isSameView(covered.view, view))
-    const returned = this.views[known]
-    // Nobody goes back to the questions of the first start.
-    const isOutermost = isTurning || former?.view.selectedScreen === 'health-onboarding'
-    if (returned) this.views.length = known + 1
-    else this.views = [...(isOutermost ? findListBelow(view) : this.views), createOpenView(view)]
-    this.moveHistory()
-    if (!former || selectedScreen === 'health-onboarding') return () => {}
+    const index = this.views.findIndex(covered => isSameView(covered.view, view))
+    const returnedView = this.views[index]
+    // The back button never returns to the questions of the first start.
+    const isOutermost = isReplacing || previous?.view.selectedScreen === 'health-onboarding'
+    if (returnedView) this.views.length = index + 1
+    else this.views = [...(isOutermost ? listViewsBelow(view) : this.views), createOpenView(view)]
+    this.syncHistory()
+    if (!previous || selectedScreen === 'health-onboarding') return () => {}
     return () => {
-      if (!returned?.control.focus(app.root)) focusScreenStart(app.root)
-      if (returned) app.scrollToPlace(returned.scrollTop)
-      // At once: whoever opens the view may lead on to a part of it.
+      if (!returnedView?.focusPosition.focus(app.root)) focusScreenStart(app.root)
+      if (returnedView) app.scrollToPlace(returnedView.scrollTop)
+      // Scrolls at once, because the caller may then scroll to a part of the view.
       else window.scrollTo(0, 0)
     }
   }
 
-  /** The browser goes back a moment after it was asked to: what is opened meanwhile gets its entry then. */
-  private moveHistory(): void {
+  /**
+   * Adds or removes history entries until there is one for each covered view. Does nothing while the browser
+   * is going back, which takes a moment: `handlePopState` calls this again afterwards.
+   */
+  private syncHistory(): void {
     const covered = Math.max(0, this.views.length - 1)
-    if (this.isOnTheWay) return
-    if (this.entries > covered) {
-      const steps = covered - this.entries
-      this.isOnTheWay = true
-      this.entries = covered
+    if (this.isHistoryMoving) return
+    if (this.historyPosition > covered) {
+      const steps = covered - this.historyPosition
+      this.isHistoryMoving = true
+      this.historyPosition = covered
       history.go(steps)
     }
-    while (this.entries < covered) {
-      this.entries += 1
-      history.pushState({ kaldrinNestedView: this.entries }, document.title)
+    while (this.historyPosition < covered) {
+      this.historyPosition += 1
+      history.pushState({ kaldrinNestedView: this.historyPosition }, document.title)
     }
   }
 }
 
 function createOpenView(view: View): OpenView {
-  return { view, scrollTop: 0, control: new KeyboardPlace() }
+  return { view, scrollTop: 0, focusPosition: new FocusPosition() }
 }
 
-/** A report stays open while its coach looks at another tab. */
-function findListBelow(view: View): OpenView[] {
+/**
+ * Returns the views below a view that was opened from a tab. There are none, except for a report in the
+ * inbox: it covers the list of reports.
+ */
+function listViewsBelow(view: View): OpenView[] {
   const isReport = view.selectedScreen === 'inbox' && view.coachDiaryInboxSignalId !== null
   return isReport ? [createOpenView({ ...view, coachDiaryInboxSignalId: null })] : []
 }
 
-function readView(state: AppState): View {
+function getView(state: AppState): View {
   const view = Object.fromEntries(VIEW_FIELDS.map(field => [field, state[field]])) as unknown as View
   const isList = view.selectedScreen === 'inbox' && !findOpenReport(state)
   return isList ? { ...view, coachDiaryInboxSignalId: null } : view
 }
 
 function isSameView(left: View, right: View): boolean {
-  // No other screen shows the report that is open in the inbox.
+  // Ignores which report is open in the inbox if another screen is visible.
   const isReportShown = right.selectedScreen === 'inbox'
   return VIEW_FIELDS.every(
     field => left[field] === right[field] || (field === 'coachDiaryInboxSignalId' && !isReportShown),
   )
 }
 
-function readEntry(): number {
+function readHistoryEntry(): number {
   const entry: unknown = history.state?.kaldrinNestedView
   return typeof entry === 'number' ? entry : 0
 }

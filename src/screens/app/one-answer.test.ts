@@ -57,13 +57,13 @@ const SESSIONS = {
   }),
 }
 
-/** What the athlete's phone sends of a session. */
+/** Returns the report of a training session as the athlete's phone sends it. */
 function reportOf({ blocks }: AssignedSession, input: AthleteSessionDiaryInput): ExecutionPayload[] {
   const diary = createAthleteSessionDiary(input)
   const minutes = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, blocks.length)
   return blocks.map((block, index) => {
     const { id: _, athleteId: __, ...report } = resultOf(block.id)
-    // Of a session done in part the first exercise was ticked.
+    // The athlete has checked only the first exercise. This matters for a partly done session.
     const exercises = (block.exercises ?? []).map(({ id }, place) =>
       exerciseResultOf(id, { completed: place === 0 }),
     )
@@ -81,7 +81,7 @@ const stored = (payloads: ExecutionPayload[]): ExecutionResult[] =>
     }),
   )
 
-/** As the server answers a coach who has ticked everything, or taken every tick away. */
+/** Returns the reports as the server returns them after a coach has checked or unchecked everything. */
 const corrected = (results: ExecutionResult[], completed: boolean): ExecutionResult[] =>
   results.map(result => ({
     ...result,
@@ -91,26 +91,26 @@ const corrected = (results: ExecutionResult[], completed: boolean): ExecutionRes
     latestCorrection: { actorName: 'Асель' },
   }))
 
-/** Of a day that was not read, a screen says less. */
-const READ_PARTS = ['plans', 'execution', 'diary', 'readiness', 'devices'] as const
+/** All of this must be loaded, or a screen shows less. */
+const LOADED_KINDS = ['plans', 'execution', 'diary', 'readiness', 'devices'] as const
 
 const planned = { actualDurationMinutes: 70, actualRpe: 8 }
 
-interface Answer {
+interface Outcome {
   status?: string | undefined
   done?: string | undefined
   load?: string | undefined
 }
 
 interface Case {
-  /** What everybody's phone holds. */
+  /** The data that both phones have loaded. */
   data?: (session: AssignedSession) => Partial<MobileDataSnapshot>
   queued?: AthleteSessionDiaryInput
   status: string
   exercises: string
   blocks: string
   load: string
-  /** What the athlete's own phone says, where it knows more. */
+  /** The result on the athlete's phone, if it differs from the coach's phone. */
   own?: { status: string; exercises: string; blocks: string }
 }
 
@@ -131,7 +131,7 @@ const CASES: Record<string, Case> = {
     blocks: '0/3',
     load: '200',
   },
-  'done but for what readiness had taken out': {
+  'done without the blocks that were removed because of a low readiness': {
     data: session =>
       reported({ ...planned, completion: 'completed' })({ ...session, blocks: session.blocks.slice(0, 1) }),
     ...DONE,
@@ -161,64 +161,74 @@ const CASES: Record<string, Case> = {
     ...DONE,
     load: '500',
   },
-  'waiting on the phone': {
+  'reported, but still in the queue of the phone': {
     queued: { ...planned, completion: 'completed' },
     ...MISSED,
     own: { ...DONE, status: 'Ожидает отправки' },
   },
 }
 
-describe.each(Object.entries(CASES))('a session %s', (name, { data, own, queued, ...expected }) => {
-  test.each(Object.entries(SESSIONS))('%s reads the same on every screen', (kind, session) => {
-    const isCancelled = name === 'cancelled'
-    const plan = planOf(
-      isCancelled ? { cancelledSessions: [{ ...session, status: 'cancelled' }] } : { sessions: [session] },
-      { athleteId: 'anna' },
-    )
-    const tomorrow = planOf(
-      { dayDate: '2026-03-12', sessions: [session] },
-      { id: 'tomorrow', athleteId: 'anna' },
-    )
-    const shared: Partial<MobileDataSnapshot> = {
-      assignedPlans: [tomorrow],
-      athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }],
-      trainingCoverage: Object.fromEntries(
-        READ_PARTS.map(part => [getCoverageKey('anna', part, TODAY), new Date().toISOString()]),
-      ),
-      ...data?.(session),
-    }
-    const queue = queued
-      ? reportOf(session, queued).map(payload =>
-          createPendingAction('execution', payload, ATHLETE.id, ATHLETE.role),
+describe.each(Object.entries(CASES))(
+  'a training session that is %s',
+  (name, { data, own, queued, ...expected }) => {
+    test.each(Object.entries(SESSIONS))(
+      '%s has the same status, progress and load on every screen',
+      (kind, session) => {
+        const isCancelled = name === 'cancelled'
+        const plan = planOf(
+          isCancelled
+            ? { cancelledSessions: [{ ...session, status: 'cancelled' }] }
+            : { sessions: [session] },
+          { athleteId: 'anna' },
         )
-      : []
-    const athlete = { data: { ...shared, assignedPlans: [plan, tomorrow] }, queue }
-    const coach = { data: { ...shared, assignedPlanHistory: [{ ...plan, status: 'completed' as const }] } }
+        const tomorrow = planOf(
+          { dayDate: '2026-03-12', sessions: [session] },
+          { id: 'tomorrow', athleteId: 'anna' },
+        )
+        const shared: Partial<MobileDataSnapshot> = {
+          assignedPlans: [tomorrow],
+          athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }],
+          trainingCoverage: Object.fromEntries(
+            LOADED_KINDS.map(dataKind => [getCoverageKey('anna', dataKind, TODAY), new Date().toISOString()]),
+          ),
+          ...data?.(session),
+        }
+        const queue = queued
+          ? reportOf(session, queued).map(payload =>
+              createPendingAction('execution', payload, ATHLETE.id, ATHLETE.role),
+            )
+          : []
+        const athlete = { data: { ...shared, assignedPlans: [plan, tomorrow] }, queue }
+        const coach = {
+          data: { ...shared, assignedPlanHistory: [{ ...plan, status: 'completed' as const }] },
+        }
 
-    const count = kind === 'with exercises' ? 'exercises' : 'blocks'
-    const answer = { status: expected.status, done: expected[count], load: expected.load }
-    const ownAnswer = own ? { status: own.status, done: own[count] } : answer
-    const answers: [screen: string, given: Answer, expected: Answer][] = [
-      ...Object.entries(readAthleteScreens(athlete)).map(([screen, given]): [string, Answer, Answer] => [
-        screen,
-        given,
-        ownAnswer,
-      ]),
-      ...Object.entries(readCoachScreens(coach, Boolean(shared.executionResults))).map(
-        ([screen, given]): [string, Answer, Answer] => [screen, given, answer],
-      ),
-    ]
-    const pick = (from: Answer, like: Answer) =>
-      Object.fromEntries(Object.keys(like).map(key => [key, from[key as keyof Answer]]))
-    expect(Object.fromEntries(answers.map(([screen, given]) => [screen, given]))).toEqual(
-      Object.fromEntries(answers.map(([screen, given, wanted]) => [screen, pick(wanted, given)])),
+        const count = kind === 'with exercises' ? 'exercises' : 'blocks'
+        const outcome = { status: expected.status, done: expected[count], load: expected.load }
+        const ownOutcome = own ? { status: own.status, done: own[count] } : outcome
+        const outcomes: [screen: string, actual: Outcome, expected: Outcome][] = [
+          ...Object.entries(readAthleteScreens(athlete)).map(
+            ([screen, actual]): [string, Outcome, Outcome] => [screen, actual, ownOutcome],
+          ),
+          ...Object.entries(readCoachScreens(coach, Boolean(shared.executionResults))).map(
+            ([screen, actual]): [string, Outcome, Outcome] => [screen, actual, outcome],
+          ),
+        ]
+        const pick = (from: Outcome, like: Outcome) =>
+          Object.fromEntries(Object.keys(like).map(key => [key, from[key as keyof Outcome]]))
+        expect(Object.fromEntries(outcomes.map(([screen, actual]) => [screen, actual]))).toEqual(
+          Object.fromEntries(
+            outcomes.map(([screen, actual, expectedOutcome]) => [screen, pick(expectedOutcome, actual)]),
+          ),
+        )
+      },
     )
-  })
-})
+  },
+)
 
 type Shown = Partial<Omit<AppState, 'data'>> & { data: Partial<MobileDataSnapshot> }
 
-function draw(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Shown): HTMLElement {
+function renderPage(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Shown): HTMLElement {
   const appState = createAppState({
     ...loadStoredState(),
     data: { ...createEmptySnapshot(), ...data },
@@ -237,11 +247,11 @@ function draw(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Sh
 const textOf = (page: ParentNode | null | undefined, selector: string): string | undefined =>
   page?.querySelector(selector)?.textContent?.replace(/\s+/g, ' ').trim()
 
-/** The card that holds a heading. */
+/** Returns the innermost card that contains the text. */
 const findCard = (page: HTMLElement, words: string): Element | undefined =>
   [...page.querySelectorAll('.card')].reverse().find(card => card.textContent?.includes(words))
 
-/** The figure of a tile or row by the start of its label. */
+/** Returns the value of the tile or row whose label matches. */
 const readTile = (card: Element | undefined, label: RegExp): string | undefined =>
   textOf(
     [...(card?.querySelectorAll('.tile, .row') ?? [])].find(tile =>
@@ -252,9 +262,9 @@ const readTile = (card: Element | undefined, label: RegExp): string | undefined 
 
 const readLoad = (text: string | undefined): string | undefined => /^(?:≈ )?([\d.]+)/.exec(text ?? '')?.[1]
 
-function readAthleteScreens(shown: Shown): Record<string, Answer> {
-  const home = draw(ATHLETE, 'dashboard', shown)
-  const results = draw(ATHLETE, 'results', shown)
+function readAthleteScreens(shown: Shown): Record<string, Outcome> {
+  const home = renderPage(ATHLETE, 'dashboard', shown)
+  const results = renderPage(ATHLETE, 'results', shown)
   const day = textOf(results, '[data-execution-plan-group] > summary') ?? ''
   return {
     Главная: {
@@ -271,10 +281,10 @@ const DIARY_WORDS: [RegExp, string][] = [
   [/^Не выполнена/, 'Не выполнено'],
 ]
 
-function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Answer> {
-  const team = draw(COACH, 'dashboard', shown).querySelector('[data-coach-priority-athlete]')
-  const athlete = findCard(draw(COACH, 'athletes', shown), 'День спортсмена')
-  const results = draw(COACH, 'results', shown)
+function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Outcome> {
+  const team = renderPage(COACH, 'dashboard', shown).querySelector('[data-coach-priority-athlete]')
+  const athlete = findCard(renderPage(COACH, 'athletes', shown), 'День спортсмена')
+  const results = renderPage(COACH, 'results', shown)
   const review = findCard(results, 'Выбранный день')
   const analytics = findCard(results, 'Аналитика дня')
   const day = results.querySelector('[data-execution-plan-group] > summary')
@@ -282,7 +292,7 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Ans
     getCoachDayCleanSummary({ data: { ...createEmptySnapshot(), ...shown.data } }, 'anna', TODAY, 'ru'),
   )
   const inbox = findCard(
-    draw(COACH, 'inbox', { ...shown, coachDiaryInboxSignalId: 'plan:session' }),
+    renderPage(COACH, 'inbox', { ...shown, coachDiaryInboxSignalId: 'plan:session' }),
     'Комментарий спортсмена',
   )
   const completion = textOf(inbox, 'h3') ?? ''
@@ -311,7 +321,7 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Ans
       load: readLoad(readTile(analytics, /^Внутренняя нагрузка/)),
     },
     'Разбор дня': { status: execution.statusLabel, load: String(load.actual) },
-    История: { status: textOf(draw(COACH, 'plans', shown), '.plan-history-status') },
+    История: { status: textOf(renderPage(COACH, 'plans', shown), '.plan-history-status') },
     ...(isReported && {
       Входящие: { status: DIARY_WORDS.find(([words]) => words.test(completion))?.[1] ?? completion },
     }),

@@ -2,21 +2,21 @@ import { todayValue } from '../../lib/dates'
 import { bindNumberFieldValidation } from '../../lib/number-fields'
 import { storeMemoryFormDrafts } from '../../storage/form-drafts'
 import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
-import { followControlsInUse } from './focus-position'
+import { trackUsedControls } from './focus-position'
 import type { MobileApp } from './mobile-app'
 
-/** What happens to the page as a whole; the controls on it are bound after each render. */
+/** Binds the events of the window and the document. The events of controls are bound after each render. */
 export function listenToPage(app: MobileApp): void {
   bindNumberFieldValidation(document)
-  document.addEventListener('invalid', ({ target }) => openSectionsAround(target), { capture: true })
-  const storeTyped = () => {
+  document.addEventListener('invalid', ({ target }) => openSectionsAroundField(target), { capture: true })
+  const saveUnsavedInput = () => {
     app.nutrition.storeTypedMenus()
     storeMemoryFormDrafts()
   }
-  window.addEventListener('pagehide', storeTyped)
-  // A phone may end a hidden page without another word.
+  window.addEventListener('pagehide', saveUnsavedInput)
+  // A phone may close a hidden app without any further event.
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden') storeTyped()
+    if (document.visibilityState === 'hidden') saveUnsavedInput()
   })
   window.addEventListener('online', () => resumeOnline(app))
   window.addEventListener('offline', () =>
@@ -28,14 +28,17 @@ export function listenToPage(app: MobileApp): void {
   window.addEventListener('unhandledrejection', event =>
     app.errorReports.reportClientError('unhandled-rejection', event.reason),
   )
-  window.addEventListener('popstate', () => app.nestedViews.followHistory())
+  window.addEventListener('popstate', () => app.nestedViews.handlePopState())
   app.pageOwner.listen()
   app.statusLines.start()
-  followControlsInUse(app.root)
+  trackUsedControls(app.root)
 }
 
-/** A refused field in a closed section could neither take the focus nor say why. */
-function openSectionsAround(field: EventTarget | null): void {
+/**
+ * Opens the collapsed sections around an invalid field. Otherwise the browser could neither focus the field
+ * nor show its validation message.
+ */
+function openSectionsAroundField(field: EventTarget | null): void {
   let section = field instanceof Element ? field.closest('details') : null
   while (section) {
     section.open = true

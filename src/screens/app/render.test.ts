@@ -19,7 +19,7 @@ describe('while the athlete types in the session diary', () => {
     field.setSelectionRange(2, 2)
   })
 
-  it('tells of a lost network beside the field, and draws the page once the field is left', async () => {
+  it('shows at once that the phone is offline, and renders only after the field has lost the focus', async () => {
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
     listenToPage(app)
     app.live.startLiveDataRefreshLifecycle()
@@ -28,7 +28,7 @@ describe('while the athlete types in the session diary', () => {
     window.dispatchEvent(new Event('offline'))
     expect(document.activeElement).toBe(field)
     expect([field.value, field.selectionStart]).toEqual(['abc', 2])
-    expect(readLines(app)).toEqual(['Офлайн-режим включён', ''])
+    expect(readStatusLines(app)).toEqual(['Офлайн-режим включён', ''])
 
     render.mockClear()
     field.blur()
@@ -37,24 +37,24 @@ describe('while the athlete types in the session diary', () => {
     expect(render).toHaveBeenCalledOnce()
   })
 
-  it('holds an ordinary change as well, also after a silent failure has filled the alert line', () => {
+  it('does not replace the field after other changes either, also if an error was shown in the background', () => {
     app.updateInBackground({ error: 'Сервер недоступен' })
     app.update({ message: 'Сохранено на сервере' })
     expect(document.activeElement).toBe(field)
-    expect(readLines(app)).toEqual(['Сохранено на сервере', 'Сервер недоступен'])
+    expect(readStatusLines(app)).toEqual(['Сохранено на сервере', 'Сервер недоступен'])
   })
 
   it.each([
-    ['the refusal of what the athlete did', { error: 'Выберите, как прошла тренировка.' }],
+    ['an error in what the athlete has entered', { error: 'Выберите, как прошла тренировка.' }],
     ['the start of an operation', { isBusy: true }],
-    ['another day', { selectedDayDate: '2024-02-29' }],
-  ])('draws %s at once', (_case, patch) => {
+    ['a change of the day', { selectedDayDate: '2024-02-29' }],
+  ])('replaces the field at once after %s', (_case, patch) => {
     app.update(patch)
     expect(field.isConnected).toBe(false)
   })
 })
 
-it('keeps a pressed button in its place until its click has been handled', async () => {
+it('does not replace a pressed button before its click was handled', async () => {
   app = openSignedInApp(COACH).app
   app.live.startLiveDataRefreshLifecycle()
   const button = app.root.querySelector<HTMLButtonElement>('[data-screen="plans"]')
@@ -63,7 +63,7 @@ it('keeps a pressed button in its place until its click has been handled', async
   button?.dispatchEvent(new Event('pointerdown', { bubbles: true }))
   app.update({ message: 'x' })
   expect(button?.isConnected).toBe(true)
-  expect(readLines(app)).toEqual(['x', ''])
+  expect(readStatusLines(app)).toEqual(['x', ''])
 
   button?.dispatchEvent(new Event('pointerup', { bubbles: true }))
   button?.click()
@@ -72,7 +72,7 @@ it('keeps a pressed button in its place until its click has been handled', async
   expect(app.state.selectedScreen).toBe('plans')
 })
 
-it('never takes a control from the user for a result that nobody waits for', () => {
+it('replaces a field in use after an action of the user, but not after an event in the background', () => {
   app = openSignedInApp(COACH).app
   const field = openField(app, html`<input name="key">`)
   app.updateInBackground({ isOnline: false })
@@ -81,7 +81,7 @@ it('never takes a control from the user for a result that nobody waits for', () 
   expect(field.isConnected).toBe(false)
 })
 
-it('brings the plans of each athlete back where they were left', () => {
+it('restores the scroll position of the plans for each athlete', () => {
   app = openSignedInApp(COACH, { selectedScreen: 'plans', selectedAthleteId: 'anna' }).app
   const switchTo = (selectedAthleteId: string) => {
     app.update({ selectedAthleteId })
@@ -91,13 +91,13 @@ it('brings the plans of each athlete back where they were left', () => {
   expect([switchTo('boris'), switchTo('anna')]).toEqual([0, 300])
 })
 
-it('draws the page although stored records hold times that nobody can read', () => {
+it('renders although stored records contain invalid times', () => {
   const queue = [{ ...createPendingAction('coach-diary', {}, COACH.id, COACH.role), createdAt: '' }]
   app = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), savedAt: 'вчера' }, queue }).app
   expect(app.root.querySelector('.top-bar-actions')?.textContent).toContain('сохранено - · очередь 1')
 })
 
-/** Stands for a form of the open screen: the shell itself has none. */
+/** Inserts a field into the open screen, which has none in this test, and focuses it. */
 function openField<Field extends HTMLElement>(app: MobileApp, markup: Markup): Field {
   const panel = app.root.querySelector('.screen-panel') as HTMLElement
   setMarkup(panel, markup)
@@ -106,7 +106,7 @@ function openField<Field extends HTMLElement>(app: MobileApp, markup: Markup): F
   return field
 }
 
-function readLines(app: MobileApp): (string | undefined)[] {
+function readStatusLines(app: MobileApp): (string | undefined)[] {
   const lines = app.root.querySelectorAll('[data-status-message], [data-status-error]')
   return [...lines].map(line => line.textContent?.trim())
 }

@@ -21,54 +21,54 @@ import { resetMobileChartPayloads } from '../watch/charts/chart-payloads'
 import { mountMobileLineCharts } from '../watch/charts/line-charts'
 import { isWatchSubscreenActive } from '../watch/watch-subscreen'
 import { bindEvents, bindWatchPanelEvents } from './bind-events'
-import { KeyboardPlace } from './focus-position'
+import { FocusPosition } from './focus-position'
 import type { MobileApp } from './mobile-app'
 import { renderScreen } from './screen.view'
-import { holdFocusIn, holdScreenStart, showOpenTab } from './screen-start'
-import { holdReadingPlace } from './scroll-anchor'
+import { capturePanelFocus, captureScreenStartFocus, scrollToOpenTab } from './screen-start'
+import { captureScrollAnchor } from './scroll-anchor'
 import { renderAppShell } from './shell.view'
 
 /**
- * Draws the whole page from the state. Whatever the user has open, typed or under the finger must outlive
- * that: a render waits while it would take a field or a button away, and puts open sections back.
+ * Renders the whole app from the state without disturbing the user. A render waits while it would replace a
+ * control in use. It restores what was open, typed and scrolled.
  */
 export class RenderCycle {
-  /** What the page on the screen is about. */
-  private shownPage = ''
+  /** The `describePage` key of the last render. */
+  private renderedPageKey = ''
   private shownGeneration = 0
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
-  /** What is open and typed below the sign-in page of a user whose session has ended. */
-  private coveredParts: KeptParts | null = null
-  private readonly keyboardPlace = new KeyboardPlace()
+  /** The element states of the screen that the sign-in form covers after the login session has expired. */
+  private coveredStates: KeptParts | null = null
+  private readonly focusPosition = new FocusPosition()
 
   constructor(private readonly app: MobileApp) {}
 
   render(): void {
     const plansUi = this.app.getPlansUi()
-    this.rememberPlansView()
+    this.capturePlansView()
     const page = describePage(this.app)
-    const isSamePage = page === this.shownPage
+    const isSamePage = page === this.renderedPageKey
 
-    if (this.isPressedOrTypedIn(isSamePage)) {
-      this.owePage()
+    if (this.mustDeferRender(isSamePage)) {
+      this.deferRender()
     } else if (isSamePage && this.isEditingExercise()) {
-      this.owePage()
+      this.deferRender()
       updateAssignedExercisePendingControls(this.app)
     } else {
-      this.drawPage(page, plansUi)
+      this.renderPage(page, plansUi)
     }
   }
 
-  /** Nobody waits for this result, so any control in use keeps the page as it is. */
+  /** Renders as soon as no control is in use. Use this for results that the user doesn't wait for. */
   renderInBackground(): void {
-    if (this.app.trainingPointerActive || hasActiveEditableControl()) this.owePage()
+    if (this.app.trainingPointerActive || hasActiveEditableControl()) this.deferRender()
     else this.app.render()
   }
 
   /**
-   * A step inside the watch tab draws its panel alone: the header, the status lines and the tabs stay as they are,
-   * and a tap is answered at once on a day of ten thousand samples.
+   * Renders only the watch screen, if it is open. The header, the status lines and the tabs stay. So a tap
+   * shows its result at once, even on a day with ten thousand samples.
    */
   renderWatchPanel(): void {
     const { root, state } = this.app
@@ -79,8 +79,8 @@ export class RenderCycle {
       return
     }
 
-    const restoreFocus = holdFocusIn(panel)
-    const showView = this.app.nestedViews.followPage()
+    const restoreFocus = capturePanelFocus(panel)
+    const showView = this.app.nestedViews.updateOpenViews()
     root.querySelector('.mobile-shell')?.classList.toggle('is-watch-detail', isWatchSubscreenActive(state))
     resetMobileChartPayloads()
     setMarkup(panel, renderScreen(state, athleteId, this.app.nutrition.nutritionUi))
@@ -90,21 +90,21 @@ export class RenderCycle {
     showView()
   }
 
-  private drawPage(description: string, plansUi: PlansUiState): void {
+  private renderPage(pageKey: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
     const wasPlansScreen = this.app.renderedPlansUi !== null
-    const kept = this.uncover(rememberParts(root))
-    const restoreReadingPlace = holdReadingPlace(root)
-    const restoreScreenStart = holdScreenStart(root)
+    const elementStates = this.selectElementStates(rememberParts(root))
+    const restoreScrollPosition = captureScrollAnchor(root)
+    const restoreScreenStart = captureScreenStartFocus(root)
     const noteMovedButtons = this.app.nutrition.kitchen.taps.followButtons(root)
-    const showView = this.app.nestedViews.followPage()
-    this.keyboardPlace.remember(root)
+    const showView = this.app.nestedViews.updateOpenViews()
+    this.focusPosition.capture(root)
 
     resetMobileChartPayloads()
     const isShell = state.session.user !== null && !state.isSignInOpen
     const page = isShell ? renderAppShell(state, this.app.nutrition.nutritionUi, plansUi) : renderLogin(state)
     setMarkup(root, page)
-    this.shownPage = description
+    this.renderedPageKey = pageKey
     this.shownGeneration = this.app.sessionGeneration
     this.shownError = state.error
     this.app.deferredTrainingRender = false
@@ -113,7 +113,7 @@ export class RenderCycle {
 
     bindEvents(this.app, page)
     this.mountMenstrualJournal()
-    restoreParts(root, kept)
+    restoreParts(root, elementStates)
     showBusyState(root, state)
 
     const isPlansScreen = isShell && state.selectedScreen === 'plans'
@@ -121,27 +121,30 @@ export class RenderCycle {
     this.app.mountedLineCharts = mountMobileLineCharts(root, this.app.mountedLineCharts)
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
     this.shownPlansSection = plansUi.section
-    // Each athlete's plans and each section of them have a place of their own.
+    // The scroll position is stored for each athlete and each section of the plans screen.
     if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
-    restoreReadingPlace()
+    restoreScrollPosition()
     restoreScreenStart()
-    this.keyboardPlace.restore(root)
+    this.focusPosition.restore(root)
     showView()
     noteMovedButtons()
-    showOpenTab(root)
-    this.app.statusLines.keepClear()
+    scrollToOpenTab(root)
+    this.app.statusLines.avoidControls()
   }
 
-  /** The next page has its parts from the present one, and after the same user's sign-in from the one before. */
-  private uncover(present: KeptParts): KeptParts {
+  /**
+   * Returns the element states that the render must restore. Stores them while the sign-in form covers the
+   * screen, and returns the stored ones after the same user has signed in again.
+   */
+  private selectElementStates(current: KeptParts): KeptParts {
     const { sessionGeneration, state } = this.app
-    const covered = sessionGeneration === this.shownGeneration ? this.coveredParts : null
-    this.coveredParts = state.isSignInOpen ? (covered ?? present) : null
-    return state.isSignInOpen ? present : (covered ?? present)
+    const covered = sessionGeneration === this.shownGeneration ? this.coveredStates : null
+    this.coveredStates = state.isSignInOpen ? (covered ?? current) : null
+    return state.isSignInOpen ? current : (covered ?? current)
   }
 
-  /** The plans that are on the page, not those that the next render may show. */
-  private rememberPlansView(): void {
+  /** Stores how the user has left the visible plans. The next render may show those of another athlete. */
+  private capturePlansView(): void {
     const plansUi = this.app.renderedPlansUi
     if (!plansUi) return
     plansUi.scrollTop[this.shownPlansSection] = window.scrollY
@@ -149,8 +152,12 @@ export class RenderCycle {
     capturePlanSessionActions(this.app.root, plansUi)
   }
 
-  /** Leaving a field can change the day between the press of a button and its click: that click must not be lost. */
-  private isPressedOrTypedIn(isSamePage: boolean): boolean {
+  /**
+   * True if the render must wait for a pressed button or for a diary field in use. With a pressed button it
+   * waits even if the day has changed: leaving a field can change the day before the click, and the click
+   * must not be lost.
+   */
+  private mustDeferRender(isSamePage: boolean): boolean {
     const { sessionGeneration, state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
     if (trainingPointerActive) return sessionGeneration === this.shownGeneration
@@ -167,8 +174,11 @@ export class RenderCycle {
     )
   }
 
-  /** Shows what can be shown without touching a control; the page itself follows on release. */
-  private owePage(): void {
+  /**
+   * Postpones the render until the control is no longer in use. Updates the status lines and the busy
+   * controls now.
+   */
+  private deferRender(): void {
     const { root, state } = this.app
     this.app.deferredTrainingRender = true
     this.app.connection.updateConnectionDisplay()

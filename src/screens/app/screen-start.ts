@@ -1,6 +1,6 @@
 import { centreInStrip } from '../common/center-in-strip'
 
-/** After a change of tab, keyboards and screen readers go on where the new screen begins. */
+/** Focuses the heading of the screen, so that keyboards and screen readers continue there. */
 export function focusScreenStart(root: HTMLElement): void {
   const start = findScreenStart(root)
   if (!start) return
@@ -8,8 +8,11 @@ export function focusScreenStart(root: HTMLElement): void {
   start.focus({ preventScroll: true })
 }
 
-/** The first reads draw the page anew at once. Call it before that, and the result after. */
-export function holdScreenStart(root: HTMLElement): () => void {
+/**
+ * Call this before a render, and the returned function after it: it focuses the heading of the screen again
+ * if it had the focus. The first responses after a change of tab render immediately.
+ */
+export function captureScreenStartFocus(root: HTMLElement): () => void {
   const isHeld = document.activeElement === findScreenStart(root)
   return () => {
     if (isHeld) focusScreenStart(root)
@@ -17,10 +20,10 @@ export function holdScreenStart(root: HTMLElement): () => void {
 }
 
 /**
- * For a panel that is drawn anew at a press inside it: the pressed control goes on where there is one again, else the
- * new view is read from its start.
+ * Call this before a panel is rendered, and the returned function after it. It focuses the pressed control
+ * again, or the heading of the screen if the control no longer exists.
  */
-export function holdFocusIn(panel: HTMLElement): () => void {
+export function capturePanelFocus(panel: HTMLElement): () => void {
   const pressed = document.activeElement
   if (!pressed || pressed === panel || !panel.contains(pressed)) return () => {}
   const hook = [...pressed.attributes].find(({ name }) => name.startsWith('data-watch'))
@@ -32,8 +35,8 @@ export function holdFocusIn(panel: HTMLElement): () => void {
   }
 }
 
-/** With large text the tabs are wider than the phone. */
-export function showOpenTab(root: HTMLElement): void {
+/** Scrolls the tab bar to the open tab. With large text, the tabs don't fit on the screen. */
+export function scrollToOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
   const tab = bar?.querySelector('[aria-current="page"]')
   if (bar && tab) centreInStrip(bar, tab)

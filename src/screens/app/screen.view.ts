@@ -40,17 +40,20 @@ const SCREENS: Record<ScreenId, (input: ScreenInput) => Markup> = {
   'health-onboarding': ({ state }) => renderHealthDataOnboardingScreen(state),
 }
 
-/** What everyone sees first: a coach the team, an athlete their own day. */
+/** Renders the first screen: the team for a coach, the athlete's own day for an athlete. */
 function renderDashboardScreen(state: AppState, athleteId: string | null): Markup {
   return isCoachRole(state.session.user?.role)
     ? renderCoachTeamDashboardScreen(state, state.selectedDayDate)
     : renderAthleteHomeScreen(state, athleteId)
 }
 
-/** A workout that a coach opened covers every screen but these. */
+/**
+ * The screens on which the details of a workout are never shown. On other screens, they replace the content
+ * until the coach closes them.
+ */
 const NEVER_COVERED: ReadonlySet<ScreenId> = new Set(['nutrition', 'privacy', 'health-onboarding'])
 
-/** The body of the selected screen, which must be one that the role has. */
+/** Renders the content of the selected screen, which must be one of the user's role. */
 export function renderScreen(
   state: AppState,
   athleteId: string | null,

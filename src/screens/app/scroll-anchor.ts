@@ -1,10 +1,12 @@
-import { CONTROLS, getControlInUse, isBehind, readTopInSight } from './focus-position'
+import { CONTROLS, getLastUsedControl, getVisibleTop, isAfter } from './focus-position'
 
-/** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
+/**
+ * The elements whose position can be kept. The cards above them change their height when new data arrives.
+ */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-execution-form], [data-readiness-form]'
-/** Rows that may change their order or their number: each has its name in one of these. */
-const ROW_NAMES = [
+/** The attributes that identify rows. The order and the number of rows may change with a render. */
+const ROW_ATTRIBUTES = [
   'data-athlete-coach-message',
   'data-coach-priority-athlete',
   'data-coach-inbox-signal',
@@ -13,62 +15,66 @@ const ROW_NAMES = [
   'data-nutrition-recipe',
 ]
 
-/** How far they reach down from the top of the screen. */
-const STATUS_LINES = 72
+/** How many pixels at the top of the screen the status lines can cover. */
+const STATUS_LINES_BOTTOM = 72
 
 interface Landmark {
   element: Element
-  /** A named row is found again by its name, any other landmark by its place. */
+  /** The value of the attribute that identifies a row. For other elements, their index. */
   name: string | number
   top: number
   height: number
 }
 
 /**
- * Whoever reads or taps in the lower part of a screen keeps it under the finger when a render changes the cards
- * above. What a press brings about comes below the pressed control, and pushes only the rest away. Call it before the
- * page is drawn anew, and the result after.
+ * The scroll anchor is the element that the user is reading or tapping. Call this function before a render,
+ * and the returned function after it: it scrolls so that the anchor stays in its place if the cards above
+ * have changed their height.
  */
-export function holdReadingPlace(root: HTMLElement): () => void {
+export function captureScrollAnchor(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
-  const pressed = findShownControl()
+  const usedControl = findVisibleUsedControl()
   const landmarks = findLandmarks(root)
-  const held = findHeldLandmark(
-    pressed ? landmarks.filter(({ element }) => !isBehind(element, pressed)) : landmarks,
+  const anchor = findAnchor(
+    usedControl ? landmarks.filter(({ element }) => !isAfter(element, usedControl)) : landmarks,
   )
-  if (!held || held.top >= window.innerHeight) return () => {}
+  if (!anchor || anchor.top >= window.innerHeight) return () => {}
   return () => {
-    const now = findLandmarks(root).find(({ name }) => name === held.name) ?? held
-    // What has folded out of sight, or below the status lines, would leave its reader in the midst of the next.
-    const isFolded = now.height < held.height / 2 && held.top < 0 && held.top + now.height < STATUS_LINES
-    const shift = now.top - (isFolded ? 0 : held.top)
+    const current = findLandmarks(root).find(({ name }) => name === anchor.name) ?? anchor
+    // An anchor that was collapsed may end above the visible area. Then scrolls to its start, because the
+    // user would otherwise be in the middle of the next element.
+    const isCollapsed =
+      current.height < anchor.height / 2 &&
+      anchor.top < 0 &&
+      anchor.top + current.height < STATUS_LINES_BOTTOM
+    const shift = current.top - (isCollapsed ? 0 : anchor.top)
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
 }
 
-function findShownControl(): Element | null {
-  const control = getControlInUse()
+function findVisibleUsedControl(): Element | null {
+  const control = getLastUsedControl()
   if (!control?.matches(CONTROLS) || !control.closest('.screen-panel')) return null
-  return readTopInSight(control) === null ? null : control
+  return getVisibleTop(control) === null ? null : control
 }
 
 /**
- * The first that begins in the upper half of the screen. Lower down it is the next thing to read: what is read now
- * belongs to the one before, and a save may add lines to the end of that.
+ * Returns the first element that begins on the screen. If it begins in the lower half, returns the one
+ * before: the user is still reading it, and a save may add lines to its end.
  */
-function findHeldLandmark(landmarks: readonly Landmark[]): Landmark | undefined {
+function findAnchor(landmarks: readonly Landmark[]): Landmark | undefined {
   const next = landmarks.findIndex(({ top }) => top >= 0)
   if (next === -1) return landmarks.at(-1)
-  const isRead = (landmarks[next]?.top ?? 0) < window.innerHeight / 2
-  return landmarks[isRead ? next : Math.max(0, next - 1)]
+  const isInUpperHalf = (landmarks[next]?.top ?? 0) < window.innerHeight / 2
+  return landmarks[isInUpperHalf ? next : Math.max(0, next - 1)]
 }
 
 function findLandmarks(root: HTMLElement): Landmark[] {
-  const landmarks = root.querySelectorAll([LANDMARKS, ...ROW_NAMES.map(name => `[${name}]`)].join())
-  return [...landmarks].map((element, place) => {
-    const isShown = element.getClientRects().length > 0
+  const landmarks = root.querySelectorAll([LANDMARKS, ...ROW_ATTRIBUTES.map(name => `[${name}]`)].join())
+  return [...landmarks].map((element, index) => {
+    const isVisible = element.getClientRects().length > 0
     const { height, top } = element.getBoundingClientRect()
-    const [name = place] = ROW_NAMES.flatMap<string | number>(row => element.getAttribute(row) ?? [])
-    return { element, name, top: isShown ? top : Infinity, height }
+    const [name = index] = ROW_ATTRIBUTES.flatMap<string | number>(row => element.getAttribute(row) ?? [])
+    return { element, name, top: isVisible ? top : Infinity, height }
   })
 }

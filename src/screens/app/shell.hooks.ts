@@ -16,7 +16,7 @@ export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-open-privacy', 'click', () => openPrivacy(app))
   onEach(root, 'data-refresh', 'click', (button, event) => {
     event.preventDefault()
-    refreshByHand(app, button)
+    handleRefresh(app, button)
   })
   onEach(root, 'data-sync', 'click', () => {
     blurActiveControl()
@@ -28,7 +28,7 @@ export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
   )
 }
 
-/** Whatever was open on the former screen is closed on the next one. */
+/** Closes everything that was open on the previous screen. */
 const CLOSED_DETAILS: Partial<AppState> = {
   coachDeviceWorkoutDetailId: null,
   confirmedMessageIds: [],
@@ -40,11 +40,11 @@ const CLOSED_DETAILS: Partial<AppState> = {
 }
 
 /**
- * A tab leads to the start of its screen and leaves everything behind. A button inside a page may lead to what it speaks
- * of, and has a way back.
+ * Opens the screen in `data-screen`. Scrolls to the element in `data-screen-part`, if there is one. The back
+ * button of the phone returns to the previous screen, except after a press on a tab.
  */
 function switchScreen(app: MobileApp, button: HTMLElement): void {
-  const { screen: target, screenPart: part } = button.dataset
+  const { screen: target, screenPart: selector } = button.dataset
   const isTab = button.closest('.bottom-nav') !== null
   const { selectedScreen, session } = app.state
   const role = session.user?.role
@@ -53,30 +53,31 @@ function switchScreen(app: MobileApp, button: HTMLElement): void {
     return
   }
 
-  const turnTo = (patch: Partial<AppState>) => (isTab ? app.nestedViews.turnTo(patch) : app.update(patch))
+  const showScreen = (patch: Partial<AppState>) =>
+    isTab ? app.nestedViews.replaceView(patch) : app.update(patch)
   const screen = getScreensForRole(role).find(tab => tab.id === target)?.id
   if (!screen) {
-    turnTo({ ...CLOSED_DETAILS, selectedScreen: getDefaultScreenForRole(role) })
+    showScreen({ ...CLOSED_DETAILS, selectedScreen: getDefaultScreenForRole(role) })
   } else {
     const today = todayValue()
     const isAthleteHome = screen === 'dashboard' && role === 'athlete'
-    turnTo({
+    showScreen({
       ...CLOSED_DETAILS,
       selectedScreen: screen,
       ...(isAthleteHome && { selectedDayDate: today, executionDateFilter: today, planDateFilter: today }),
     })
-    startReadsOfScreen(app, screen)
+    fetchDataOfScreen(app, screen)
   }
-  const place = part && app.root.querySelector<HTMLElement>(part)
-  if (place) {
-    leadTo(place)
+  const element = selector && app.root.querySelector<HTMLElement>(selector)
+  if (element) {
+    leadTo(element)
   } else {
     focusScreenStart(app.root)
     app.scrollToScreenTop()
   }
 }
 
-function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
+function fetchDataOfScreen(app: MobileApp, screen: ScreenId): void {
   app.refresh.askForTeam()
   if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
   else if (screen === 'nutrition') app.nutrition.day.refreshNutritionData(true)
@@ -95,7 +96,7 @@ function openPrivacy(app: MobileApp): void {
   })
 }
 
-function refreshByHand(app: MobileApp, button: HTMLElement): void {
+function handleRefresh(app: MobileApp, button: HTMLElement): void {
   blurActiveControl()
   const menu = button.closest('details')
   if (menu) menu.open = false

@@ -11,7 +11,7 @@ it.each([
   ['canteen', 'dashboard', 'Заказы', 1],
   ['athlete', 'plans', 'Главная', 7],
 ] as const)(
-  'shows a %s who is on "%s" the first screen of the role',
+  'shows a %s the first tab of the role if it has no screen "%s"',
   (role, selectedScreen, label, count) => {
     const { app } = openSignedInApp({ ...COACH, role, athleteId: 'anna' }, { selectedScreen })
     const tabs = [...app.root.querySelectorAll('.bottom-nav button')]
@@ -22,7 +22,7 @@ it.each([
   },
 )
 
-it('counts unread messages up to 99 in the badge and to the end in the name of the tab', () => {
+it('shows 120 unread messages as 99 in the badge and as 120 in the accessible name of the tab', () => {
   const change = { isCurrent: true, acknowledgedAt: null } as PrescriptionChange
   const data = { ...createEmptySnapshot(), prescriptionChanges: Array(120).fill(change) }
   const tab = openSignedInApp(ATHLETE, { data }).app.root.querySelector('[data-screen="messages"]')
@@ -30,7 +30,7 @@ it('counts unread messages up to 99 in the badge and to the end in the name of t
   expect(tab?.querySelector('.tab-badge')?.textContent).toBe('99')
 })
 
-it('counts in the menu only what the signed-in user still has to send', () => {
+it('counts only the pending writes of the signed-in user in the menu', () => {
   const own = createPendingAction('coach-diary', {}, COACH.id, COACH.role)
   const refused = { ...own, status: 'invalid' } as const
   const ofAnother = createPendingAction('coach-diary', {}, 'another', COACH.role)
@@ -45,7 +45,7 @@ it('counts in the menu only what the signed-in user still has to send', () => {
   expect(sync()?.disabled).toBe(true)
 })
 
-it('marks the sign-in as confirmed for as long as the server can be reached', () => {
+it('marks the login session as confirmed only while the phone is online', () => {
   const { app } = openSignedInApp(COACH, { connection: createMobileConnectionState(true), isOnline: true })
   const isConfirmed = () =>
     app.root.querySelector<HTMLElement>('[data-connection-status]')?.dataset['confirmed']

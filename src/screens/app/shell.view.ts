@@ -13,7 +13,7 @@ import { renderScreen } from './screen.view'
 import { renderTabBar } from './tab-bar.view'
 import { renderAppTopBar, renderCoachUtilityMenu } from './top-bar.view'
 
-/** The frame of every screen once somebody is signed in. */
+/** Renders the selected screen with everything around it: header, status lines, queue and tabs. */
 export function renderAppShell(
   state: AppState,
   nutritionUi: NutritionUiState,

@@ -28,26 +28,26 @@ const order = {
 
 it.each<[string, () => Markup, string]>([
   [
-    'a day by its figures',
+    'a day by its numbers of completed blocks',
     () => renderAthleteTodayReadinessOverview({ readinessEntry: null, summary }, []),
     'Выполнение 1/2 частично',
   ],
   [
-    'an event with the source of its report',
+    'an event of a health sync with the source of the data',
     () => renderHealthSyncObservabilityEvents([event], 'health_connect', 'ru'),
     'Health Connect · ещё не было · попыток: 2',
   ],
   [
-    'an order that stands alone',
+    'a canteen order outside the list',
     () => renderCanteenNutritionOrder({ isBusy: false, isOnline: true }, order),
     'Принять версию 3',
   ],
   [
-    'a report whose status it does not know',
+    'a report with an unknown status as received',
     () => renderCoachDiaryInboxStatus('filed' as CoachDiaryInboxStatus),
     'Получен',
   ],
-])('shows %s', (_, draw, text) => {
+])('shows %s', (_, render, text) => {
   vi.stubGlobal('navigator', { language: 'ru' })
-  expect(toFragment(draw()).textContent?.replace(/\s+/g, ' ')).toContain(text)
+  expect(toFragment(render()).textContent?.replace(/\s+/g, ' ')).toContain(text)
 })

@@ -6,8 +6,8 @@ import { listenToPage } from './page-events'
 import { loadStoredState } from './stored-state'
 
 /**
- * Brings the application to life, once in the life of the page, as soon as the protected store is open. Nothing
- * runs in between, so every listener and timer finds a complete application.
+ * Starts the app. Call this when the protected storage is open, and only one time. Nothing is asynchronous
+ * here, so every listener and timer finds a complete app.
  */
 export function bootstrapMobileApp(root: HTMLElement): void {
   const app = new MobileApp(root, createAppState(loadStoredState()))
@@ -23,7 +23,8 @@ export function bootstrapMobileApp(root: HTMLElement): void {
   try {
     app.render()
   } finally {
-    // Stored data that cannot be drawn is replaced by the server's, and what waits for the server still gets there.
+    // Also runs if the stored data can't be rendered: the pending writes are sent, and the server's data
+    // replaces the stored data.
     startWatchSourceAutoDetectionLifecycle(app)
     if (app.state.session.user && navigator.onLine) startServerWork(app)
   }
@@ -38,7 +39,7 @@ function startWatchSourceAutoDetectionLifecycle(app: MobileApp): void {
 
 function startServerWork(app: MobileApp): void {
   app.push.connectPush()
-  // The full refresh must see the server as it is after the waiting writes.
+  // Flushes the queue first, so that the refreshed data contains the pending writes.
   app.queue.tryFlushQueue({ silent: true }).finally(() => app.refresh.refreshData(true))
   app.reads.refreshTrainingData()
 }

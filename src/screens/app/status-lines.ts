@@ -4,24 +4,29 @@ import type { AppState } from '../common/state'
 import { getShownError, isSignInNeeded, renderError, renderMessage } from '../common/status.view'
 import type { MobileApp } from './mobile-app'
 
-const SHORTEST_STAY_MS = 3_000
+const MIN_MESSAGE_MS = 3_000
 const READING_MS_PER_LETTER = 60
-/** The way on from a screen that has just been answered, and what has just been saved. */
-const UNCOVERED = '[data-coach-inbox-back], .session-card[open] > summary'
-/** Between the control in use and the lines that have stepped below it. */
+/**
+ * The controls that the status lines never cover: the way back from an answered report, and the head of an
+ * open training session.
+ */
+const NEVER_COVERED = '[data-coach-inbox-back], .session-card[open] > summary'
+/** The distance in pixels between a control and the status lines below it. */
 const GAP = 8
 
 /**
- * The lines that tell what has come of a press lie over the page, wherever it stands. A message steps back once it
- * has been read; a refusal stays until the next operation.
+ * The status lines: a message and an error that lie over the screen. A message disappears after the time that
+ * it takes to read it. An error stays until the next operation.
  */
 export class StatusLines {
-  private departure: ReturnType<typeof setTimeout> | undefined
-  /** Where the last control was pressed: a render takes the focus from it, and its place is under the thumb still. */
+  private hideTimer: ReturnType<typeof setTimeout> | undefined
+  /**
+   * The position of the last pressed control. A render removes its focus, but the user's finger is still
+   * there.
+   */
   private pressed: DOMRect | null = null
   /**
-   * The error tells of a read, in whose place the phone shows what it has. A read whose failure comes without a message
-   * sets this after its error.
+   * True if a request for data has failed, so that the screen shows stored data. False if a write has failed.
    */
   isOfRead = false
 
@@ -29,45 +34,51 @@ export class StatusLines {
 
   start(): void {
     const { root } = this.app
-    const notePress = ({ target }: Event) => {
-      this.pressed = target instanceof Element ? findControl(target) : null
+    const storePress = ({ target }: Event) => {
+      this.pressed = target instanceof Element ? getControlPosition(target) : null
     }
-    const forgetPress = () => {
+    const clearPress = () => {
       this.pressed = null
     }
-    root.addEventListener('click', notePress, { capture: true })
-    // A finger that begins to scroll ends its press this way.
-    window.addEventListener('pointercancel', forgetPress)
-    window.addEventListener('wheel', forgetPress, { passive: true })
-    root.addEventListener('focusin', () => this.keepClear())
-    window.addEventListener('scroll', () => this.keepClear(), { passive: true })
+    root.addEventListener('click', storePress, { capture: true })
+    // A press ends with this event if the finger begins to scroll.
+    window.addEventListener('pointercancel', clearPress)
+    window.addEventListener('wheel', clearPress, { passive: true })
+    root.addEventListener('focusin', () => this.avoidControls())
+    window.addEventListener('scroll', () => this.avoidControls(), { passive: true })
   }
 
-  /** Call it whenever an error has been set. The one of a lost write comes without a message and has to be read. */
-  noteError({ error, message }: Partial<AppState>): void {
+  /**
+   * Sets `isOfRead` after a change of the error. A failed request for data also shows a message about the
+   * stored data, a failed write doesn't. If there is no such message, the caller sets `isOfRead` itself.
+   */
+  classifyError({ error, message }: Partial<AppState>): void {
     this.isOfRead = Boolean(error && message && isNoResponseMessage(error))
   }
 
-  /** Call it whenever a message has been set. On the sign-in page it stands in the way of nothing and stays. */
+  /**
+   * Starts the time after which the message disappears. Call this after every change of the message. Messages
+   * on the sign-in screen stay.
+   */
   beginStay(): void {
-    clearTimeout(this.departure)
+    clearTimeout(this.hideTimer)
     const { message, session } = this.app.state
     if (!message || !session.user) return
-    const stay = SHORTEST_STAY_MS + READING_MS_PER_LETTER * message.length
-    this.departure = setTimeout(() => this.stepBack(), stay)
+    const duration = MIN_MESSAGE_MS + READING_MS_PER_LETTER * message.length
+    this.hideTimer = setTimeout(() => this.hideMessage(), duration)
   }
 
-  /** Puts the present texts into a page that is not drawn anew. */
+  /** Updates the status lines without a render. */
   show(): void {
     const { root, state } = this.app
-    showLine(root, '[data-status-message]', state.message, renderMessage)
-    showLine(root, '[data-status-error]', getShownError(state), renderError)
+    updateLine(root, '[data-status-message]', state.message, renderMessage)
+    updateLine(root, '[data-status-error]', getShownError(state), renderError)
     root.querySelector('.status-lines')?.classList.toggle('is-expired', isSignInNeeded(state))
-    this.keepClear()
+    this.avoidControls()
   }
 
-  /** Moves the lines below the control in use, and below what is wanted next, where they would cover it. */
-  keepClear(): void {
+  /** Moves the status lines down if they cover the control in use or one of `NEVER_COVERED`. */
+  avoidControls(): void {
     const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
     if (!lines?.querySelector('p')) return
@@ -75,26 +86,29 @@ export class StatusLines {
     const boxes = [...lines.querySelectorAll('p')].map(line => line.getBoundingClientRect())
     const top = Math.min(...boxes.map(box => box.top))
     const bottom = Math.max(...boxes.map(box => box.bottom))
-    const control = (document.activeElement && findControl(document.activeElement)) ?? this.pressed
-    const wanted = [...root.querySelectorAll(UNCOVERED)].map(element => element.getBoundingClientRect())
+    const control = (document.activeElement && getControlPosition(document.activeElement)) ?? this.pressed
+    const neverCovered = [...root.querySelectorAll(NEVER_COVERED)].map(element =>
+      element.getBoundingClientRect(),
+    )
     let shift = 0
-    for (const spared of [...(control ? [control] : []), ...wanted].sort((a, b) => a.top - b.top)) {
-      const isCovered = spared.top < bottom + shift && spared.bottom > top + shift
-      if (isCovered) shift = spared.bottom + GAP - top
+    for (const position of [...(control ? [control] : []), ...neverCovered].sort((a, b) => a.top - b.top)) {
+      const isCovered = position.top < bottom + shift && position.bottom > top + shift
+      if (isCovered) shift = position.bottom + GAP - top
     }
     const tabs = root.querySelector('.bottom-nav')?.getBoundingClientRect()
-    // Of a text as long as the screen the lower end is in use.
+    // Doesn't move the lines below the visible area. This would happen with a text field that is as high as
+    // the screen.
     if (shift > 0 && bottom + shift < (tabs?.top ?? window.innerHeight))
       lines.style.transform = `translateY(${shift}px)`
   }
 
-  private stepBack(): void {
+  private hideMessage(): void {
     const { isBusy, isOnline, isSyncing } = this.app.state
     const isTouched = this.app.root.querySelector('[data-status-message]:is(:hover, :active)') !== null
     if (isBusy || isSyncing || isTouched || document.visibilityState === 'hidden') {
       this.beginStay()
     } else if (this.isOfRead && !isOnline) {
-      // The page says by itself that the phone is offline.
+      // Also removes the error, because the header shows that the phone is offline.
       this.app.updateInBackground({ error: null, message: null })
     } else {
       this.app.setQuietly({ message: null })
@@ -103,15 +117,15 @@ export class StatusLines {
   }
 }
 
-function findControl(element: Element): DOMRect | null {
-  // The lines' own button must not run away from the finger.
+function getControlPosition(element: Element): DOMRect | null {
+  // The status lines must not move when the user presses their own button.
   if (element.closest('.status-lines')) return null
   const control = element.closest('a, button, input, label, select, summary, textarea')
   return control?.getBoundingClientRect() ?? null
 }
 
-/** An unchanged line stays untouched, or a screen reader would say it again. */
-function showLine(
+/** Doesn't touch an unchanged line, because screen readers would read it again. */
+function updateLine(
   root: HTMLElement,
   selector: string,
   text: string | null,

@@ -22,12 +22,15 @@ import {
 import { getFirstScreen, loadUserState } from '../account/user-state'
 import type { AppState, StoredState } from '../common/state'
 
-/** Everything that the last run has left on the phone, and the invitation that the page was opened with. */
+/**
+ * Loads the state from local storage. Also moves the token of an invitation from the address of the page to
+ * the state.
+ */
 export function loadStoredState(): StoredState & Pick<AppState, 'connection'> {
   const session = loadSession(readRuntimeConfig().apiBaseUrl)
   const { user } = session
   const invitationToken = takeInvitationToken()
-  const data = loadSoundSnapshot(user?.id)
+  const data = loadValidSnapshot(user?.id)
   const userState = loadUserState(user)
   return {
     ...userState,
@@ -37,7 +40,7 @@ export function loadStoredState(): StoredState & Pick<AppState, 'connection'> {
     connection: createMobileConnectionState(),
     data,
     nutritionInvitationAcceptanceDraft: invitationToken ? { fullName: '', token: invitationToken } : null,
-    queue: loadAllowedQueue(user?.id, userState.healthDataConsent),
+    queue: loadQueueWithConsent(user?.id, userState.healthDataConsent),
     selectedAthleteId: loadSelectedAthleteId(),
     selectedScreen: getFirstScreen(user, userState.healthDataConsent),
     session,
@@ -50,24 +53,27 @@ function takeInvitationToken(): string | null {
   return token
 }
 
-function loadSoundSnapshot(userId: string | undefined): MobileDataSnapshot {
+function loadValidSnapshot(userId: string | undefined): MobileDataSnapshot {
   const stored = loadSnapshot(userId)
   const snapshot = normalizeMobileDataSnapshot(stored)
-  // The room that dropped workouts took is needed at once.
+  // Saves the snapshot at once if workouts were removed, to free their space.
   if (snapshot.deviceWorkouts.length < stored.deviceWorkouts.length) saveSnapshot(snapshot, userId)
   return snapshot
 }
 
-/** Health data that its user has not agreed to send, or no longer agrees to, never waits for the network. */
-function loadAllowedQueue(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
+/**
+ * Loads the queue without health data that the user has not agreed to send. Also queues writes that were
+ * interrupted when the app was closed.
+ */
+function loadQueueWithConsent(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
   queueInterruptedWrites()
   const stored = loadQueue()
   if (!userId) return stored
   const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId, consent)
   if (removedCount === 0) return stored
-  // Its entries would tell the watch that these records have reached the server.
+  // Clears the cache, because it would tell the watch that the server has received the removed records.
   clearDirectWatchRawCacheEntries()
-  // Should the phone be full, the next pass over the queue takes them out.
+  // If the storage is full, the next flush removes the health data from the stored queue.
   tryToStore(() => saveQueue(queue))
   return queue
 }

@@ -3,13 +3,13 @@ import { html, type Markup } from '../../lib/markup'
 import type { AppState } from '../common/state'
 import type { ScreenTab } from '../common/tabs'
 
-const DENSE_FROM = 7
-const LARGEST_BADGE = 99
+const MIN_DENSE_TABS = 7
+const MAX_BADGE = 99
 
 export function renderTabBar(state: AppState, tabs: readonly ScreenTab[]): Markup {
   const unreadCount = getAthleteUnreadCoachMessageCount(state)
   return html`<nav
-    class="bottom-nav${tabs.length >= DENSE_FROM && ' is-dense'}"
+    class="bottom-nav${tabs.length >= MIN_DENSE_TABS && ' is-dense'}"
     aria-label="Разделы"
     style="--bottom-nav-count: ${tabs.length}"
   >${tabs.map(tab =>
@@ -25,6 +25,6 @@ function renderTab(tab: ScreenTab, isActive: boolean, unreadCount: number): Mark
     aria-current="${isActive ? 'page' : 'false'}"
     aria-label="${unreadCount > 0 ? `${tab.label}: новых ${unreadCount}` : tab.label}"
   ><span class="icon" aria-hidden="true">${tab.icon}${
-    unreadCount > 0 && html`<span class="tab-badge">${Math.min(unreadCount, LARGEST_BADGE)}</span>`
+    unreadCount > 0 && html`<span class="tab-badge">${Math.min(unreadCount, MAX_BADGE)}</span>`
   }</span><span>${tab.label}</span></button>`
 }

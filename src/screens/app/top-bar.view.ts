@@ -51,7 +51,7 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
   </details>`
 }
 
-/** The closed header shows only these initials, and the connection line if something is wrong. */
+/** The closed header shows only these initials, and the connection line if there is a problem. */
 function renderInitials(name: string): Markup {
   return html`<span class="initials" aria-hidden="true">${formatAthleteInitials(name)}</span>`
 }

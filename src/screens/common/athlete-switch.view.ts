@@ -4,8 +4,8 @@ import type { HasSnapshot } from '../../types/snapshot'
 import { renderAthleteSelectOptions } from './athlete-select.view'
 
 /**
- * Renders the name of the selected athlete as the title of a coach's screen, with a chevron after it. The invisible
- * select covers both.
+ * Renders the name of the selected athlete as the title of a coach's screen. An invisible select covers the
+ * title, so that a tap opens the list of athletes.
  */
 export function renderCoachAthleteSwitchHeader(state: HasSnapshot, athlete: CoachAthlete): Markup {
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">

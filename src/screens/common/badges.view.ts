@@ -1,7 +1,7 @@
 import { createDayFormat } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 
-/** Renders a score from 0 to 100 inside a ring. The ring has the color of the state class around it. */
+/** Renders a score from 0 to 100 inside a ring. A CSS class of the surrounding element sets its color. */
 export function renderScoreRing(score: number | null | undefined): Markup {
   return html`<span class="ring" style="--value: ${score ?? 0}">${score ?? '-'}</span>`
 }
@@ -9,7 +9,10 @@ export function renderScoreRing(score: number | null | undefined): Markup {
 const formatDayOfMonth = createDayFormat({ day: 'numeric' })
 const formatMonth = createDayFormat({ month: 'short' })
 
-/** Renders day and month as a leaf of a calendar. Screen readers need the whole date beside it. */
+/**
+ * Renders day and month like a calendar sheet. It is hidden from screen readers, so write the whole date
+ * beside it.
+ */
 export function renderDateBadge(date: string | null): Markup {
   return html`<span class="date-badge" aria-hidden="true">${formatDayOfMonth(date)} <small>${formatMonth(date)}</small></span>`
 }

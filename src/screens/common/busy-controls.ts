@@ -41,16 +41,16 @@ export function renderReadingLabel(
 }
 
 /**
- * Renders the label of a save button. While the operation with the `savingKey` `key` runs, the label changes
- * to `busyLabel`.
+ * Renders the label of a save button. The label changes to `busyLabel` while `savingKey` in the state equals
+ * `key`.
  */
 export function renderSaveLabel(key: string, label: string, busyLabel = SAVING): Markup {
   return html`<span data-save-key="${key}" data-save-label="${label}" data-saving-label="${busyLabel}">${label}</span>`
 }
 
 /**
- * Updates all controls and labels that depend on running operations. Doesn't render, so it also works while a
- * render waits for a field in use.
+ * Updates all controls and labels that depend on running operations. Also works while a field in use delays
+ * the next render.
  */
 export function showBusyState(
   root: ParentNode,

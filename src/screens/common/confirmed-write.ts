@@ -15,7 +15,8 @@ interface ConfirmedWriteOptions extends OperationOptions {
 }
 
 /**
- * Sets the busy flag and renders the app. Running requests for training data will discard their responses.
+ * Begins the write: sets the busy flag and renders the app. Running requests for training data discard their
+ * responses from now on, because these may lack the change.
  */
 export function beginConfirmedWrite(
   app: MobileApp,

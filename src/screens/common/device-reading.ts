@@ -9,7 +9,7 @@ export type ReadingEnd = Partial<Pick<AppState, 'error' | 'message'>>
  * which another user may sign in. Check `isCurrent` after every `await`, and pass it on with every write.
  */
 export class DeviceReading {
-  /** The last status message of this device read. */
+  /** The last status message of this device read. `end` removes it if it is still visible. */
   private message: string | null = null
   /** The screen on which the device read began. Status messages are shown only there. */
   private readonly screen: AppState['selectedScreen']
@@ -73,7 +73,10 @@ export class DeviceReading {
     })
   }
 
-  /** Enables the controls again if `end` was not called. Does nothing if another device read has begun. */
+  /**
+   * Enables the controls that start a device read if `end` was not called. Does nothing if another device
+   * read has begun.
+   */
   leave(): void {
     const patch = this.release()
     if (this.app.state.isReadingDevice && patch.isReadingDevice === false) this.app.updateInBackground(patch)

@@ -23,7 +23,7 @@ interface ElementState {
 type ControlValue = string | boolean
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-/** Call this before a render, and `restoreParts` with the result after it. */
+/** Returns the element states on the page. Call this before a render, and `restoreParts` after it. */
 export function rememberParts(root: ParentNode): KeptParts {
   return new Map(findKeptElements(root).map(element => [getElementKey(element), readElementState(element)]))
 }
@@ -67,7 +67,7 @@ export function hasFormChanges(form: HTMLFormElement): boolean {
 }
 
 /**
- * Captures the input of a form when it is sentChanges. Call the returned function after the server or the queue has
+ * Captures the input of a form when it is sent. Call the returned function after the server or the queue has
  * accepted this input: it resets the form. If the user has changed the form since, the function keeps the
  * input and sets `data-keep` to `nextKey`.
  */

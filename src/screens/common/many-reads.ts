@@ -1,8 +1,8 @@
 import type { MobileApp } from '../app/mobile-app'
 
 /**
- * Calls `read` for each item, with at maxConcurrent `maxConcurrent` calls at a time. Starts no more calls after `isWanted` has
- * returned false.
+ * Calls `read` for each item, with at most `maxConcurrent` calls at a time. Starts no more calls after
+ * `isWanted` has returned false.
  */
 export async function readEach<Item>(
   items: Iterable<Item>,

@@ -21,7 +21,7 @@ export function describeMissingResults(state: ReadsState): string {
 
 /**
  * True if missing data can be loaded now. False without a connection, after the login session has expired,
- * and while a failed request for the data of a screen has not been repeated.
+ * and after a request for the data of a screen has failed, until it succeeds.
  */
 export function canRead({ connection, isOnline }: ReadsState): boolean {
   return (

@@ -1,7 +1,7 @@
-/** How long a user needs to notice that the page has changed before they tap it. */
+/** How long taps are ignored after the content under the finger has changed. */
 export const REACTION_MS = 500
 
-/** Ignores taps on the element for half a second. Such a tap was meant for what was there before. */
+/** Ignores taps on the element for half a second, because they were meant for what was there before. */
 export function letBeSeen(element: HTMLElement): void {
   element.style.pointerEvents = 'none'
   setTimeout(() => element.style.removeProperty('pointer-events'), REACTION_MS)

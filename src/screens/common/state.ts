@@ -67,7 +67,7 @@ export interface StoredState extends HasSnapshot {
   queue: PendingSyncAction[]
   healthDataConsent: HealthDataConsent
   healthSyncReliability: HealthSyncReliabilityState
-  /** The key is `getCoachDayAiReviewKey`. */
+  /** The keys come from `getCoachDayAiReviewKey`. */
   aiReviewByDay: Record<string, CoachAiReview>
   nutritionDrafts: Record<string, NutritionCoachDraft>
   nutritionInvitationAcceptanceDraft: { fullName: string; token: string } | null

@@ -29,7 +29,10 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
   return operation
 }
 
-/** An operation, from its start to its end. Between them, it knows which user has started it. */
+/**
+ * An operation for the user who is signed in at its start. Finish it with `end`, or with the changes from
+ * `release`.
+ */
 export class UserOperation {
   readonly owner: SignedInUser
   readonly #view: string | null

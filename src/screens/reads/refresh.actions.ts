@@ -105,7 +105,7 @@ export class RefreshActions {
    * reached or refuses has its minute.
    */
   private askAgainForLost({ isServerThere, lostBefore }: Refresh): void {
-    const isLost = isServerThere && this.app.connection.lostReads > lostBefore
+    const isLost = isServerThere && this.app.connection.lostRequestCount > lostBefore
     if (isLost && !this.hasAskedAgain) this.app.lastFullRefreshAt = 0
     this.hasAskedAgain = isLost
   }
@@ -168,7 +168,7 @@ export class RefreshActions {
       isSilent,
       isServerThere: false,
       beganAt: app.lastFullRefreshAt,
-      lostBefore: app.connection.lostReads,
+      lostBefore: app.connection.lostRequestCount,
       failedBefore: app.state.connection.failedReads,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
@@ -186,7 +186,7 @@ export class RefreshActions {
     const { api, ownerId = '' } = refresh.owner
     const answer: unknown = await api.me()
     if (!this.isLatest(refresh)) return null
-    const user = this.app.connection.confirmUser(answer, ownerId)
+    const user = this.app.connection.confirmUserOrThrow(answer, ownerId)
     refresh.isServerThere = true
     return loadForUser(api, user, refresh.selection)
   }
@@ -214,7 +214,7 @@ export class RefreshActions {
     app.readiness.dropSavedDrafts()
     app.executionReports.dropSavedDrafts()
     this.enteredFrom = refresh.beganAt
-    app.connection.forgetMissedReads(refresh.beganAt)
+    app.connection.removeMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     // What the user has requested or cancelled since the refresh began is newer than its answer.
     const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
