@@ -18,7 +18,7 @@ import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
 import { ReadinessActions } from '../readiness/readiness.actions'
-import { DayChoiceActions } from '../reads/day-choice.actions'
+import { DaySelectionActions } from '../reads/day-choice.actions'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
 import { RefreshActions } from '../reads/refresh.actions'
@@ -47,7 +47,7 @@ export class MobileApp {
   readonly pageOwner = new PageOwner(this)
   readonly connection = new ConnectionActions(this)
   readonly refresh = new RefreshActions(this)
-  readonly dayChoice = new DayChoiceActions(this)
+  readonly dayChoice = new DaySelectionActions(this)
   readonly reads = new TrainingReadActions(this)
   readonly live = new LiveRefreshActions(this)
   readonly outbox = new SubmitActions(this)
@@ -97,7 +97,9 @@ export class MobileApp {
    * refresh.
    */
   lastFullRefreshAt = 0
-  /** Maps the key of each kind of data, athlete and day to the response that was applied last. */
+  /**
+   * Maps the key of each partition (one kind of data about one athlete and day) to when it was applied last.
+   */
   readonly appliedTrainingPartitions = new Map<string, AppliedTrainingPartition>()
   /** Maps each athlete to the `trainingApplyGeneration` of the last page of the plan history. */
   readonly appliedHistoryPages = new Map<string, number>()

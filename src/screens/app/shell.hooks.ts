@@ -78,11 +78,11 @@ function switchScreen(app: MobileApp, button: HTMLElement): void {
 }
 
 function fetchDataOfScreen(app: MobileApp, screen: ScreenId): void {
-  app.refresh.askForTeam()
+  app.refresh.scheduleTeamRefresh()
   if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
   else if (screen === 'nutrition') app.nutrition.day.refreshNutritionData(true)
   else if (screen !== 'calendar') app.reads.refreshTrainingData()
-  app.reads.readShownHistory()
+  app.reads.refreshVisibleHistory()
 }
 
 function openPrivacy(app: MobileApp): void {

@@ -1,6 +1,7 @@
 /**
- * A broad read takes longer than the small ones that run beside it, so its answer can be older than what they
- * have brought meanwhile. Their newer data is laid over the answer before that enters the state.
+ * A full refresh takes longer than the small requests that run at the same time, so its response can be older
+ * than their data. These functions copy the newer data into the response before it is applied. A partition is
+ * one kind of data about one athlete and day.
  */
 import { listStoredPlans } from '../../lib/training/training-records'
 import { getHistoryCoverage } from '../../storage/plan-history'
@@ -9,47 +10,56 @@ import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingDomain } from 
 import type { AssignedPlan } from '../../types/training'
 import type { AppliedTrainingPartition, MobileApp } from '../app/mobile-app'
 
-/** The partitions that were applied after `trainingApplyGeneration` had the given value. */
+/** Returns the partitions that were applied after `trainingApplyGeneration` had the given value. */
 export function getPartitionsAppliedSince(app: MobileApp, generation: number): AppliedTrainingPartition[] {
   return [...app.appliedTrainingPartitions.values()].filter(partition => partition.version > generation)
 }
 
-/** The answer with the given partitions as the current snapshot has them. */
+/** Returns the response with the given partitions replaced by their current data. */
 export function reapplyPartitions(
-  answer: MobileDataSnapshot,
+  response: MobileDataSnapshot,
   current: MobileDataSnapshot,
   partitions: readonly AppliedTrainingPartition[],
   loadedAt: string,
 ): MobileDataSnapshot {
   return partitions.reduce(
     (merged, { scope, domain }) =>
-      mergeTrainingData(merged, { scope, loadedAt, domains: READ_DOMAIN[domain](current), unavailable: [] }),
-    answer,
+      mergeTrainingData(merged, {
+        scope,
+        loadedAt,
+        domains: SELECT_DOMAIN[domain](current),
+        unavailable: [],
+      }),
+    response,
   )
 }
 
-/** The answer with one athlete's paged history as the current snapshot has it. */
+/** Returns the response with the plan history of one athlete replaced by its current data. */
 export function reapplyHistory(
-  answer: MobileDataSnapshot,
+  response: MobileDataSnapshot,
   current: MobileDataSnapshot,
   athleteId: string,
 ): MobileDataSnapshot {
   const plans = current.assignedPlanHistory.filter(plan => plan.athleteId === athleteId)
   const ids = new Set(plans.map(plan => plan.id))
   const coverage = getHistoryCoverage(current, athleteId)
-  // Until every page has been read, a plan that no page has named may stand on one of those to come.
-  const isKept = (plan: AssignedPlan): boolean =>
+  // While pages are missing, keeps plans that are not on the loaded pages, because they may be on the next
+  // ones.
+  const mustKeep = (plan: AssignedPlan): boolean =>
     plan.athleteId !== athleteId || (!coverage?.complete && !ids.has(plan.id))
   return {
-    ...answer,
-    assignedPlans: answer.assignedPlans.filter(plan => !ids.has(plan.id)),
-    assignedPlanHistory: [...answer.assignedPlanHistory.filter(isKept), ...plans],
-    ...(coverage && { historyCoverage: { ...answer.historyCoverage, [athleteId]: coverage } }),
+    ...response,
+    assignedPlans: response.assignedPlans.filter(plan => !ids.has(plan.id)),
+    assignedPlanHistory: [...response.assignedPlanHistory.filter(mustKeep), ...plans],
+    ...(coverage && { historyCoverage: { ...response.historyCoverage, [athleteId]: coverage } }),
   }
 }
 
-/** More than a partition covers; the merge takes its own athlete and day out of it. */
-const READ_DOMAIN: Record<
+/**
+ * Selects one kind of data from a snapshot, for all athletes and days. The merge then takes only those of the
+ * partition.
+ */
+const SELECT_DOMAIN: Record<
   TrainingDomain,
   (snapshot: MobileDataSnapshot) => TrainingDataLoadResult['domains']
 > = {

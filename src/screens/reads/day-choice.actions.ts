@@ -3,11 +3,14 @@ import type { MobileApp } from '../app/mobile-app'
 import type { ScreenId } from '../common/state'
 import { TRAINING_SCREENS } from '../common/tabs'
 
-/** The day, and with it the athlete, that the screens are about. */
-export class DayChoiceActions {
+/** Changes the selected day and athlete, which most screens share. */
+export class DaySelectionActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** An athlete given as null is a choice of nobody; left out, the present one stays. */
+  /**
+   * Selects a day, and optionally a screen and an athlete. Fetches the data if the day or the athlete has
+   * changed. `null` selects no athlete, `undefined` keeps the selected one.
+   */
   updateSelectedDayDate(
     date: string | null,
     selectedScreen?: ScreenId,
@@ -20,13 +23,14 @@ export class DayChoiceActions {
     const screen = selectedScreen ?? state.selectedScreen
     const isSameAthlete = athleteId === state.selectedAthleteId
     const isChanged = day !== state.selectedDayDate || !isSameAthlete
-    // The choice keeps the focus, so the page is not drawn again before the meals are there.
+    // Shows at once that the meals are being loaded. The date control keeps the focus, which delays the next
+    // render.
     if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isReadingDay: true })
     app.update({
-      // What was said of one athlete would be read as said of the next.
+      // Removes the messages, because they belong to the previous athlete.
       ...(!isSameAthlete && { error: null, message: null }),
       coachDeviceWorkoutDetailId: null,
-      // Whoever chooses a day looks for all of its reports.
+      // Closes the open report, so that the coach sees all reports of the new day.
       ...(day !== state.selectedDayDate && { coachDiaryInboxSignalId: null }),
       executionDateFilter: day,
       planDateFilter: day,
@@ -34,20 +38,20 @@ export class DayChoiceActions {
       selectedDayDate: day,
       selectedScreen: screen,
     })
-    if (isChanged) this.readDay(screen)
+    if (isChanged) this.fetchDay(screen)
     if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution(day)
   }
 
-  private readDay(screen: ScreenId): void {
+  private fetchDay(screen: ScreenId): void {
     const { app } = this
     if (screen === 'nutrition') {
       app.nutrition.day.refreshNutritionData(true)
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
-      // Their rows would say of everybody that there is no plan.
-      if (screen === 'dashboard' || screen === 'inbox') app.live.team.read()
-      app.reads.readShownHistory()
-      // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
+      // These screens list all athletes, so they need the data of the whole team.
+      if (screen === 'dashboard' || screen === 'inbox') app.live.team.refreshTeam()
+      app.reads.refreshVisibleHistory()
+      // Watch data and the adapted plan need a full refresh. It starts with the next live refresh.
       app.lastFullRefreshAt = 0
     } else {
       app.refresh.refreshData(true)

@@ -3,48 +3,51 @@ import type { MobileApp } from '../app/mobile-app'
 import { hasFormChanges } from '../common/element-state'
 
 /**
- * Takes a page that stays open for days over to the next one. What was today when it was shown moves on with the date,
- * but never from under somebody's hands; a day that was chosen stays.
+ * Selects the new day after midnight if the app has stayed open. Waits while the user is using the screen.
+ * Keeps the selected day if it was not today.
  */
 export class DayFollower {
-  /** As the clock had it at the last look. */
+  /** The date at the last check. */
   private today = todayValue()
-  /** The day that is over and still on the page. */
-  private overdue: string | null = null
+  /** The selected day if it was today when it was selected, but is over now. */
+  private outdatedDay: string | null = null
 
   constructor(private readonly app: MobileApp) {}
 
-  followToday(): void {
+  moveToToday(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const today = todayValue()
     if (this.today !== today) {
-      if (selectedDayDate === this.today) this.overdue = selectedDayDate
+      if (selectedDayDate === this.today) this.outdatedDay = selectedDayDate
       this.today = today
     }
-    if (selectedDayDate !== this.overdue) this.overdue = null
+    if (selectedDayDate !== this.outdatedDay) this.outdatedDay = null
     const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
-    const isBehind = this.overdue !== null || (isAthleteHome && selectedDayDate !== today)
-    if (!session.user || !isBehind || this.isInUse()) return
-    this.overdue = null
+    const isOutdated = this.outdatedDay !== null || (isAthleteHome && selectedDayDate !== today)
+    if (!session.user || !isOutdated || this.isInUse()) return
+    this.outdatedDay = null
     this.app.dayChoice.updateSelectedDayDate(today)
   }
 
-  /** Somebody presses or types, has typed and not sent, or has a report before them. */
+  /** True if the user presses or types, has unsent input, or has a report open. */
   private isInUse(): boolean {
     const { root, state, trainingPointerActive } = this.app
     return (
       state.isBusy ||
       trainingPointerActive ||
-      this.isMenuBegun() ||
+      this.hasUnsavedMenu() ||
       (isJustPastMidnight() && root.querySelector(OPEN_FORM) !== null) ||
       Boolean(document.activeElement?.matches('input, textarea, select')) ||
-      root.querySelector(`${OPEN_ANSWER}, ${DRAFT}`) !== null ||
+      root.querySelector(`${OPEN_REPORT}, ${DRAFT}`) !== null ||
       [...root.querySelectorAll('form')].some(hasFormChanges)
     )
   }
 
-  /** A menu is no form of the page's own: what was typed of it is in the state. */
-  private isMenuBegun(): boolean {
+  /**
+   * True if the selected day has an unsaved menu. Menus are stored in the state, so they must be checked
+   * separately.
+   */
+  private hasUnsavedMenu(): boolean {
     const { nutrition, state } = this.app
     const { section, week } = nutrition.nutritionUi
     const menus = section === 'week' ? week.workspace?.drafts : state.nutritionDrafts
@@ -55,11 +58,14 @@ export class DayFollower {
   }
 }
 
-/** A report stays chosen while its coach looks at another tab: only the page tells whether it is before them. */
-const OPEN_ANSWER = '[data-coach-inbox-back]'
+/**
+ * The back button of an open report. The state doesn't show if a report is visible, because the report stays
+ * selected while the coach uses another tab.
+ */
+const OPEN_REPORT = '[data-coach-inbox-back]'
 
-/** A draft offers to be thrown away. */
+/** The buttons that discard a draft. They are visible only if there is one. */
 const DRAFT = ':is([data-discard-session-diary-draft], [data-discard-form-draft]):not([hidden], [hidden] *)'
-/** The questions of a session that has yet to be reported, or the report that a coach is about to put right. */
+/** The diary of a training session that is not reported yet, or a correction by the coach. Only open ones. */
 const OPEN_FORM =
   '[data-execution-session][open] [data-athlete-session-diary]:not(.is-disabled), [open] > * > [data-coach-execution-correction-form]'

@@ -8,13 +8,13 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** The page is 700 pixels high, the keyboard leaves 400 of them. */
+/** The page is 700 pixels high. The keyboard covers its lower 300 pixels. */
 it.each([
-  ['a field behind the keyboard', { top: 500, height: 40 }, 1, 140],
-  ['a field above the screen', { top: -20, height: 40 }, 1, -28],
-  ['a tall field that begins in view', { top: 300, height: 900 }, 1, 0],
-  ['a field on a page that is zoomed in', { top: 500, height: 40 }, 2, 0],
-])('moves the page for %s', (_case, place, scale, shift) => {
+  ['up for a field behind the keyboard', { top: 500, height: 40 }, 1, 140],
+  ['down for a field above the visible area', { top: -20, height: 40 }, 1, -28],
+  ['not at all for a high field whose first line is visible', { top: 300, height: 900 }, 1, 0],
+  ['not at all if the user has zoomed in', { top: 500, height: 40 }, 2, 0],
+])('scrolls %s', (_case, place, scale, shift) => {
   vi.useFakeTimers({
     toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame'],
   })

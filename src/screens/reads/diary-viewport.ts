@@ -1,13 +1,13 @@
 import type { MobileApp } from '../app/mobile-app'
 import { describePage } from '../common/page-context'
 
-/** Resize events come in bursts while a keyboard slides in. */
-const SETTLING_MS = 120
+/** How long to wait for further resize events, of which there are many while the keyboard opens. */
+const RESIZE_DELAY_MS = 120
 const MARGIN_PX = 8
-/** What must be seen of a tall field: its first line. */
+/** The height of the first line, which must be visible if the field itself is too high. */
 const FIRST_LINE_PX = 32
 
-/** Keeps the field that an athlete fills in visible when the keyboard takes its part of the page. */
+/** Keeps the diary field in use visible when the keyboard opens. */
 export class DiaryViewport {
   private settlingTimer: ReturnType<typeof setTimeout> | undefined
   private pendingFrame = 0
@@ -29,13 +29,15 @@ export class DiaryViewport {
     this.settlingTimer = setTimeout(() => {
       this.pendingFrame = requestAnimationFrame(() => {
         const isStillThere = describePage(this.app) === page && findFocusedDiaryField(this.app) === field
-        if (isStillThere && !this.app.trainingPointerActive && !document.hidden) scrollIntoBand(field)
+        if (isStillThere && !this.app.trainingPointerActive && !document.hidden) scrollIntoVisibleArea(field)
       })
-    }, SETTLING_MS)
+    }, RESIZE_DELAY_MS)
   }
 }
 
-/** The field of a session diary that the athlete is in, if any. */
+/**
+ * Returns the field of a session diary that has the focus, or null. Only for athletes on the results screen.
+ */
 export function findFocusedDiaryField({ root, state }: MobileApp): HTMLElement | null {
   if (state.session.user?.role !== 'athlete' || state.selectedScreen !== 'results') return null
   const field = document.activeElement
@@ -47,17 +49,18 @@ export function findFocusedDiaryField({ root, state }: MobileApp): HTMLElement |
     : null
 }
 
-/** Moves the page just as far as needed, or not at all: a user who has zoomed in has chosen the view. */
-function scrollIntoBand(field: HTMLElement): void {
+/** Scrolls the page only as far as necessary. Doesn't scroll if the user has zoomed in. */
+function scrollIntoVisibleArea(field: HTMLElement): void {
   const page = document.documentElement
   const viewport = window.visualViewport
   if (viewport && Math.abs(viewport.scale - 1) > 0.01) return
   const viewportTop = viewport ? Math.max(0, viewport.pageTop - window.scrollY) : 0
   const viewportBottom = viewportTop + (viewport?.height ?? window.innerHeight)
-  // The tab bar stands at the bottom of the page's own area, which a keyboard may shrink or merely cover.
+  // The tab bar is at the bottom of the page. Some keyboards make the page smaller, others cover a part of
+  // it, so both edges limit the visible area.
   const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(page)
-  const tabBarTop = page.clientHeight - readPixels(scrollPaddingBottom)
-  const bandTop = viewportTop + readPixels(scrollPaddingTop) + MARGIN_PX
+  const tabBarTop = page.clientHeight - parsePixels(scrollPaddingBottom)
+  const bandTop = viewportTop + parsePixels(scrollPaddingTop) + MARGIN_PX
   const bandBottom = Math.min(viewportBottom, tabBarTop) - MARGIN_PX
 
   const { top, height } = field.getBoundingClientRect()
@@ -67,7 +70,7 @@ function scrollIntoBand(field: HTMLElement): void {
   if (Math.abs(shift) > 1) window.scrollBy({ top: shift, behavior: 'instant' })
 }
 
-/** 0 for "auto". */
-function readPixels(length: string): number {
+/** Returns 0 for "auto". */
+function parsePixels(length: string): number {
   return Number.parseFloat(length) || 0
 }

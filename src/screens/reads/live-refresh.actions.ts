@@ -8,7 +8,7 @@ import { PressTracker } from './press-tracker'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
 import { TeamReads } from './team-reads'
 
-/** Keeps the data current while the user leaves the page alone, and the page still while they do not. */
+/** The live refresh: fetches new data every few seconds while no control is in use. */
 export class LiveRefreshActions {
   readonly team: TeamReads
   private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
@@ -23,59 +23,62 @@ export class LiveRefreshActions {
   startLiveDataRefreshLifecycle(): void {
     if (this.liveDataRefreshTimer !== null) return
     const catchUp = () => this.catchUp()
-    // The timer also finds a render that has stayed owed: not every engine tells when a control that is
-    // disabled or removed loses the focus.
+    // The timer also runs deferred renders, because some browsers send no event when a disabled or removed
+    // control loses the focus.
     this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
     document.addEventListener('visibilitychange', catchUp)
     this.app.root.addEventListener('focusout', ({ target }) => {
       setTimeout(() => {
-        // A render takes the focused heading off the page, and nobody has left a field then: catching up would draw
-        // the page again, without end.
+        // Ignores the event if a render has removed the focused element. Otherwise every render would trigger
+        // the next one.
         if (target instanceof Node && target.isConnected) catchUp()
       })
     })
     new PressTracker(this.app, catchUp).start()
   }
 
-  /** One tick: sends what waits in the queue and, when that was nothing, reads what the screen shows. */
+  /**
+   * Flushes the queue. If nothing was sent, fetches the data of the open screen. Does nothing while a control
+   * is in use.
+   */
   async refreshLiveData(): Promise<void> {
     const { session, isSyncing } = this.app.state
-    const canRead = session.user !== null && navigator.onLine && isPageVisible()
-    if (this.liveDataRefreshInFlight || isSyncing || !canRead || !this.isLeftAlone()) return
+    const canFetch = session.user !== null && navigator.onLine && isPageVisible()
+    if (this.liveDataRefreshInFlight || isSyncing || !canFetch || !this.isIdle()) return
     this.liveDataRefreshInFlight = true
     try {
       const flushed = await this.app.queue.tryFlushQueue({ silent: true })
-      // A flush that has sent something starts the reads that follow from it.
-      if (!flushed?.syncedCount) this.startReads()
+      // After it has sent something, the flush itself fetches the new data.
+      if (!flushed?.syncedCount) this.fetchScreenData()
     } finally {
       this.liveDataRefreshInFlight = false
     }
   }
 
-  /** Draws what was held back while a control was in use, then looks for something new. */
+  /** Runs a deferred render, then refreshes the data. While a control is in use, does neither. */
   private catchUp(): void {
-    // All times on the page are those of the place that the phone has left.
+    // Forces a render after a change of the time zone, because all visible times have changed.
     if (updateTimeZone()) this.app.renderedDay = ''
-    // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
-    this.dayFollower.followToday()
-    if (!this.isLeftAlone()) return
+    // The app may have been open since yesterday.
+    this.dayFollower.moveToToday()
+    if (!this.isIdle()) return
     const isOfToday = this.app.renderedDay === todayValue()
     if (this.app.deferredTrainingRender || !isOfToday) this.app.renderInBackground()
     this.refreshLiveData()
   }
 
-  private isLeftAlone(): boolean {
+  private isIdle(): boolean {
     const { state, trainingPointerActive } = this.app
     return !state.isBusy && !trainingPointerActive && !hasActiveEditableControl()
   }
 
-  private startReads(): void {
+  private fetchScreenData(): void {
     const { app } = this
     const { selectedScreen } = app.state
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
     app.readiness.readShownDay()
     app.coachMessages.readMessageDays()
-    this.team.read()
+    this.team.refreshTeam()
     if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
   }
 }

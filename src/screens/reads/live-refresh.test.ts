@@ -29,55 +29,55 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-async function letPass(milliseconds: number): Promise<void> {
+async function wait(milliseconds: number): Promise<void> {
   for (let left = milliseconds; left > 0; left -= TICK_MS) {
     vi.advanceTimersByTime(Math.min(left, TICK_MS))
     await settle(coach.server)
   }
 }
 
-/** Whose reports of a day have been asked for. */
-function listHeard(day: string): string[] {
+/** Lists the requests for the reports of a day, one for each athlete. */
+function listReportRequests(day: string): string[] {
   const ofDay = coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === day)
   return [...new Set(ofDay.map(({ name }) => name))]
 }
 
-describe('the live tick', () => {
+describe('the live refresh', () => {
   const firstButton = () => app.root.querySelector('button') as HTMLButtonElement
   const cases: [string, () => void, () => void][] = [
     [
-      'the page is hidden',
+      'the app is hidden',
       () => vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden'),
       () => vi.restoreAllMocks(),
     ],
     ['an operation runs', () => app.update({ isBusy: true }), () => app.update({ isBusy: false })],
     ['a button has the focus', () => firstButton().focus(), () => firstButton().blur()],
-    ['a finger is on the page', () => press(firstButton()), () => happen(app.root, 'click')],
+    ['a finger is on the page', () => press(firstButton()), () => dispatch(app.root, 'click')],
   ]
   it.each(cases)('waits while %s', async (_case, begin, end) => {
     begin()
-    await letPass(2 * TICK_MS)
+    await wait(2 * TICK_MS)
     expect(coach.server.requests).toEqual([])
     end()
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(coach.server.requests).not.toEqual([])
   })
 
-  it('leaves the reads to a flush that has sent something', async () => {
+  it('does not fetch data after a flush that has sent something, because the flush does it', async () => {
     const flush = vi.spyOn(app.queue, 'tryFlushQueue')
     flush.mockResolvedValueOnce({ syncedCount: 1 } as SyncFlushResult)
     app.lastFullRefreshAt = 0
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(flush).toHaveBeenCalledWith({ silent: true })
     expect(coach.server.requests).toEqual([])
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(coach.server.requests).not.toEqual([])
   })
 
-  it('reads the rest of the team three athletes at a time', async () => {
+  it('fetches the data of the selected athlete, and then of three others at a time', async () => {
     app.update({ data: { ...app.state.data, athletes: TEAM } })
     const answers = TEAM.map(() => coach.server.hold(REPORTS))
-    await letPass(2 * TICK_MS)
+    await wait(2 * TICK_MS)
     const chosenAndThree = ['a0', 'a1', 'a2', 'a3'].map(id => `GET /coach/athletes/${id}/execution`)
     expect(coach.server.seen(REPORTS).map(request => request.name)).toEqual(chosenAndThree)
     for (const answer of answers) answer.release()
@@ -91,32 +91,35 @@ describe('the live tick', () => {
 
   const chooseAthlete = () => app.dayChoice.updateSelectedDayDate(null, 'inbox', 'a1')
   it.each([
-    ['for a minute', 55_000, () => {}],
-    ['until an athlete is chosen', 20_000, chooseAthlete],
-  ])('leaves the line to a refresh of the whole team, %s', async (_end, milliseconds, end) => {
-    app.update({ data: { ...app.state.data, athletes: TEAM } })
-    vi.spyOn(MobileApiClient.prototype, 'me').mockReturnValue(new Promise(() => {}))
-    app.refresh.refreshData(true)
-    await letPass(milliseconds)
-    expect(listHeard(todayValue())).toEqual(['GET /coach/athletes/a0/execution'])
-    end()
-    await letPass(TICK_MS)
-    expect(listHeard(todayValue())).toHaveLength(TEAM.length)
-  })
+    ['a minute has passed', 55_000, () => {}],
+    ['an athlete is selected', 20_000, chooseAthlete],
+  ])(
+    'fetches no other athletes during a refresh of the whole team until %s',
+    async (_end, milliseconds, end) => {
+      app.update({ data: { ...app.state.data, athletes: TEAM } })
+      vi.spyOn(MobileApiClient.prototype, 'me').mockReturnValue(new Promise(() => {}))
+      app.refresh.refreshData(true)
+      await wait(milliseconds)
+      expect(listReportRequests(todayValue())).toEqual(['GET /coach/athletes/a0/execution'])
+      end()
+      await wait(TICK_MS)
+      expect(listReportRequests(todayValue())).toHaveLength(TEAM.length)
+    },
+  )
 
-  it('draws the team once for a report that comes in', async () => {
+  it('renders one time for a new report of a team member', async () => {
     app.update({ data: { ...app.state.data, athletes: TEAM } })
     for (const { athleteId } of TEAM) {
       coach.records[`/coach/athletes/${athleteId}/execution`] = { results: [] }
       coach.records[`/coach/athletes/${athleteId}/readiness`] = { entries: [] }
     }
     coach.records['/coach/diary'] = { entries: [] }
-    await letPass(2 * TICK_MS)
+    await wait(2 * TICK_MS)
     const entryDate = todayValue()
     const note = { id: 'note', athleteId: 'a1', entryDate, updatedAt: `${entryDate}T08:00:00Z`, notes: '' }
     coach.records['/coach/diary'] = { entries: [{ ...note, assignedBlockIds: [], assignedExerciseIds: [] }] }
     const render = vi.spyOn(app, 'render')
-    await letPass(2 * TICK_MS)
+    await wait(2 * TICK_MS)
     expect(app.state.data.coachDiaryEntries).toHaveLength(1)
     expect(render).toHaveBeenCalledTimes(1)
   })
@@ -124,11 +127,15 @@ describe('the live tick', () => {
   describe('on a slow line', () => {
     const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
 
-    /** The coach looks at a day of the team, at each screen for a quarter of a minute. */
-    async function look(selectedDayDate: string, screens: ScreenId[], answerTakes: number): Promise<void> {
+    /** Opens each screen for 15 seconds. The server responds after `responseMs` milliseconds. */
+    async function openScreens(
+      selectedDayDate: string,
+      screens: ScreenId[],
+      responseMs: number,
+    ): Promise<void> {
       const { fetch } = coach.server
       const answerLate = (...request: Parameters<typeof fetch>) =>
-        new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), answerTakes))
+        new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), responseMs))
       vi.stubGlobal('fetch', answerLate)
       app.update({ data: { ...app.state.data, athletes }, selectedDayDate })
       for (const selectedScreen of screens) {
@@ -140,15 +147,15 @@ describe('the live tick', () => {
       }
     }
 
-    it('hears of yesterday’s pains while the coach goes from view to view', async () => {
-      await look(todayValue(), ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'], 1_000)
-      expect(listHeard(addDays(todayValue(), -1))).toHaveLength(athletes.length)
+    it('fetches all reports of yesterday while the coach changes the screen every 15 seconds', async () => {
+      await openScreens(todayValue(), ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'], 1_000)
+      expect(listReportRequests(addDays(todayValue(), -1))).toHaveLength(athletes.length)
     })
 
-    it('hears of the pains of the last days while the coach stays with tomorrow', async () => {
-      await look(addDays(todayValue(), 1), Array(20).fill('dashboard'), 3_000)
-      const heard = [0, -1, -2, -3].map(days => listHeard(addDays(todayValue(), days)).length)
-      expect(heard).toEqual(Array(4).fill(athletes.length))
+    it('fetches all reports of the last days while the coach looks at tomorrow', async () => {
+      await openScreens(addDays(todayValue(), 1), Array(20).fill('dashboard'), 3_000)
+      const counts = [0, -1, -2, -3].map(days => listReportRequests(addDays(todayValue(), days)).length)
+      expect(counts).toEqual(Array(4).fill(athletes.length))
     })
   })
 
@@ -164,82 +171,82 @@ describe('the live tick', () => {
     const yesterday = addDays(todayValue(), -1)
     const countReads = () =>
       coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === yesterday).length
-    await letPass(55_000)
+    await wait(55_000)
     expect(countReads()).toBe(1)
     coach.records['/coach/athletes/a0/readiness'] = { entries: [] }
-    await letPass(60_000)
+    await wait(60_000)
     expect(countReads()).toBe(2)
   })
 
-  it('reads a day again once it is over', async () => {
+  it('fetches the data of a day again after midnight', async () => {
     const day = todayValue()
     vi.setSystemTime(new Date(`${day}T23:59:30`))
     app.update({ data: { ...app.state.data, athletes: TEAM } })
-    await letPass(25_000)
-    expect(listHeard(day)).toHaveLength(TEAM.length)
+    await wait(25_000)
+    expect(listReportRequests(day)).toHaveLength(TEAM.length)
     coach.server.requests.length = 0
-    await letPass(20_000)
+    await wait(20_000)
     expect(todayValue()).not.toBe(day)
-    expect(listHeard(day)).toHaveLength(TEAM.length)
+    expect(listReportRequests(day)).toHaveLength(TEAM.length)
   })
 
   it('starts a full refresh once a minute', async () => {
     const countRefreshes = () => coach.server.seen('GET /auth/me').length
-    await letPass(55_000)
+    await wait(55_000)
     expect(countRefreshes()).toBe(0)
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(countRefreshes()).toBe(1)
-    await letPass(55_000)
+    await wait(55_000)
     expect(countRefreshes()).toBe(1)
   })
 })
 
-describe('goes on after two minutes if the body of a response stalls', () => {
+describe('continues after two minutes if the body of a response stalls', () => {
   it('during a full refresh that the user waits for', async () => {
     coach.records['/plans/assigned'] = { assignedPlans: [] }
     coach.server.stall('GET /plans/assigned')
     app.refresh.refreshData()
-    await letPass(115_000)
+    await wait(115_000)
     expect(app.state.isBusy).toBe(true)
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(app.state).toMatchObject({ isBusy: false, error: TIME_OUT_MESSAGE })
-    await letPass(TICK_MS)
+    await wait(TICK_MS)
     expect(app.state.error).toBeNull()
   })
 
-  it('during a read of the team', async () => {
+  it('during the requests for the team', async () => {
     app.update({ data: { ...app.state.data, athletes: TEAM }, selectedScreen: 'inbox' })
     coach.server.stall('GET /coach/athletes/a5/execution')
-    await letPass(120_000)
+    await wait(120_000)
     coach.server.requests.length = 0
-    await letPass(2 * TICK_MS)
-    expect(listHeard(todayValue())).toHaveLength(TEAM.length)
+    await wait(2 * TICK_MS)
+    expect(listReportRequests(todayValue())).toHaveLength(TEAM.length)
   })
 })
 
-it('goes on reading when the clock of the phone is set back', async () => {
-  await letPass(TICK_MS)
+it('continues to fetch data after the clock of the phone was set back', async () => {
+  await wait(TICK_MS)
   vi.setSystemTime(Date.now() - 3_600_000)
   const earlier = coach.server.requests.length
-  await letPass(TICK_MS)
+  await wait(TICK_MS)
   expect(coach.server.requests.length).toBeGreaterThan(earlier)
 })
 
-it('takes the home of an athlete over to the next day', async () => {
+it('selects the new day on the home screen of an athlete after midnight', async () => {
   vi.setSystemTime(new Date('2026-03-11T23:59:58'))
   const athlete = openSignedInApp(ATHLETE)
   athlete.app.live.startLiveDataRefreshLifecycle()
-  await letPass(TICK_MS)
+  await wait(TICK_MS)
   expect(athlete.app.state.selectedDayDate).toBe('2026-03-12')
 })
 
-it('leaves a pressed button in its place for as long as its click may take to come', () => {
+it('does not replace a pressed button until its click was handled', () => {
   const panel = app.root.querySelector('.screen-panel') as HTMLElement
   setMarkup(panel, html`<button type="button">Сохранить</button>`)
   const button = panel.querySelector('button') as HTMLButtonElement
   button.addEventListener('click', () => app.update({ message: 'Сохранено' }))
   press(button)
-  happen(window, 'pointerup')
+  dispatch(window, 'pointerup')
   vi.advanceTimersByTime(300)
   app.update({ message: 'Интернет появился' })
   expect(button.isConnected).toBe(true)
@@ -248,9 +255,9 @@ it('leaves a pressed button in its place for as long as its click may take to co
 })
 
 function press(button: HTMLElement): void {
-  happen(button, 'pointerdown')
+  dispatch(button, 'pointerdown')
 }
 
-function happen(target: EventTarget, type: string): void {
+function dispatch(target: EventTarget, type: string): void {
   target.dispatchEvent(new Event(type, { bubbles: true }))
 }

@@ -24,13 +24,17 @@ import { bindAthleteHistoryEvents } from '../training/results/results.hooks'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
-/** Reads the past plans of the active athlete, page by page. */
+/** Fetches the plan history, which contains the past plans of an athlete, page by page. */
 export class PlanHistoryReads {
-  private readonly historyReads = new Map<string, Promise<void>>()
+  private readonly runningRequests = new Map<string, Promise<void>>()
 
   constructor(private readonly app: MobileApp) {}
 
-  /** Never fails: an error shows under the list, and the next call asks for the failed page again. */
+  /**
+   * Fetches the first page of the active athlete's history, or the next page with `more`. Without `force`,
+   * skips a first page that is less than a minute old. Never rejects: an error is shown below the list, and
+   * the next call repeats the failed request.
+   */
   async loadPlanHistory(more: boolean, renderResult: boolean, force: boolean): Promise<void> {
     const { state } = this.app
     const { user } = state.session
@@ -46,16 +50,16 @@ export class PlanHistoryReads {
     const offset = historyRetryOffset ?? (more ? (coverage?.nextOffset ?? 0) : 0)
 
     const key = JSON.stringify([user.id, this.app.sessionGeneration, athleteId])
-    const running = this.historyReads.get(key)
-    if (running) return running
-    const read = this.read(user, athleteId, offset, renderResult).finally(() => {
-      this.historyReads.delete(key)
+    const runningRequest = this.runningRequests.get(key)
+    if (runningRequest) return runningRequest
+    const request = this.fetchHistory(user, athleteId, offset, renderResult).finally(() => {
+      this.runningRequests.delete(key)
     })
-    this.historyReads.set(key, read)
-    return read
+    this.runningRequests.set(key, request)
+    return request
   }
 
-  private async read(
+  private async fetchHistory(
     user: MobileUser,
     athleteId: string,
     offset: number,
@@ -69,8 +73,9 @@ export class PlanHistoryReads {
     plansUi.historyLoading = true
     plansUi.historyError = null
     try {
-      const pages = await this.loadPages(owner, user, athleteId, offset)
-      // The coach may look at another athlete by now; the plans are there when they return.
+      const pages = await this.fetchPages(owner, user, athleteId, offset)
+      // Also applies the pages if the coach has selected another athlete since. They are needed when the
+      // coach returns.
       if (owner.isCurrent() && app.assignedSessionMutationGeneration === mutation) {
         this.applyPages(athleteId, pages, appliedBefore)
         plansUi.historyRetryOffset = null
@@ -84,32 +89,37 @@ export class PlanHistoryReads {
   }
 
   /**
-   * A first page, or one of a history that has changed on the server, begins the list anew: the next ones follow
-   * until it is as long as before, and whoever has paged down finds the place again.
+   * Fetches the page at `offset`. If it is the first page, or if the history has changed on the server, the
+   * list begins again. Then also fetches the next pages until the list is as long as before, so that the user
+   * finds the same place.
    */
-  private async loadPages(
+  private async fetchPages(
     { api }: SignedInUser,
     { role }: MobileUser,
     athleteId: string,
     offset: number,
   ): Promise<AssignedPlanHistoryPage[]> {
     const { data } = this.app.state
-    const known = getHistoryCoverage(data, athleteId)
-    // A server whose pages go on shifting must not keep the phone reading.
-    const mostPages = 1 + 2 * (known?.pages.length ?? 0)
+    const previousCoverage = getHistoryCoverage(data, athleteId)
+    // Limits the number of requests, in case the history keeps changing on the server.
+    const maxPages = 1 + 2 * (previousCoverage?.pages.length ?? 0)
     const pages: AssignedPlanHistoryPage[] = []
-    let next = offset
-    let read: HistoryCoverage | undefined
+    let nextOffset = offset
+    let newCoverage: HistoryCoverage | undefined
     do {
-      const scope = { athleteId, offset: next, limit: MOBILE_PLAN_HISTORY_PAGE_SIZE }
+      const scope = { athleteId, offset: nextOffset, limit: MOBILE_PLAN_HISTORY_PAGE_SIZE }
       pages.push(await withTimeout(api.loadAssignedPlanHistoryPage(role, scope)))
-      read = getHistoryCoverage(pages.reduce(mergeAssignedPlanHistoryPage, data), athleteId)
-      next = read?.nextOffset ?? 0
-    } while (read?.hasMore && countConfirmed(read) < countConfirmed(known) && pages.length < mostPages)
+      newCoverage = getHistoryCoverage(pages.reduce(mergeAssignedPlanHistoryPage, data), athleteId)
+      nextOffset = newCoverage?.nextOffset ?? 0
+    } while (
+      newCoverage?.hasMore &&
+      countConfirmed(newCoverage) < countConfirmed(previousCoverage) &&
+      pages.length < maxPages
+    )
     return pages
   }
 
-  /** All at once, or a render in between would show the list cut short. */
+  /** Applies all pages at once. Otherwise a render between them would show a shortened list. */
   private applyPages(
     athleteId: string,
     pages: readonly AssignedPlanHistoryPage[],
@@ -134,20 +144,20 @@ export class PlanHistoryReads {
     const isOnPlans = selectedScreen === 'plans' && plansUi.section === 'history'
     if (!isOnPlans && selectedScreen !== 'results') return
     app.renderInBackground()
-    // Paging and "try again" must work while a field elsewhere on the page keeps the render waiting.
-    if (hasActiveEditableControl() && !app.trainingPointerActive) this.showFooters(plansUi)
+    // Updates the buttons below the list, so that they work while a field in use delays the render.
+    if (hasActiveEditableControl() && !app.trainingPointerActive) this.updateFooters(plansUi)
   }
 
-  private showFooters(plansUi: PlansUiState): void {
+  private updateFooters(plansUi: PlansUiState): void {
     const { app } = this
     const { root, state } = app
     const plans = getVisibleAssignedPlanHistory(state, plansUi)
-    showFooter(
+    updateFooter(
       root.querySelector('[data-mobile-plan-history-footer]'),
       renderAssignedPlanHistoryFooter(state, plans, plansUi),
       footer => bindPlanHistoryEvents(app, footer),
     )
-    showFooter(
+    updateFooter(
       root.querySelector('[data-athlete-history-footer]'),
       renderAthleteHistoryFooter(state, plansUi),
       footer => bindAthleteHistoryEvents(app, footer),
@@ -159,7 +169,7 @@ function countConfirmed(coverage: HistoryCoverage | undefined): number {
   return coverage ? getLoadedPlanIds(coverage).size : 0
 }
 
-function showFooter(
+function updateFooter(
   footer: HTMLElement | null,
   content: Markup | null,
   bind: (footer: HTMLElement) => void,

@@ -1,11 +1,11 @@
 import type { MobileApp } from '../app/mobile-app'
 
-/** How long a click may take to follow the release of the pointer. */
+/** How long to wait for the click after the pointer was released. */
 const CLICK_DELAY_MS = 400
 
 /**
- * Tells the render cycle when a pointer is pressed. A control must stay in its place until its click has been
- * handled: were it drawn anew in between, the tap would be lost.
+ * Sets `trainingPointerActive` while a pointer is pressed. Renders wait during this time, because the tap
+ * would be lost if they replaced the pressed control before its click.
  */
 export class PressTracker {
   private pendingRelease: ReturnType<typeof setTimeout> | undefined
@@ -15,29 +15,31 @@ export class PressTracker {
     private readonly onRelease: () => void,
   ) {}
 
-  /** Listens in the capture phase, before any control of the page. */
+  /** Listens in the capture phase, before the event handlers of the controls. */
   start(): void {
     const { root } = this.app
-    root.addEventListener('pointerdown', () => this.mark(true), { capture: true })
-    root.addEventListener('click', () => this.takeClick(), { capture: true })
-    window.addEventListener('pointerup', () => this.awaitClick(), { capture: true })
+    root.addEventListener('pointerdown', () => this.setPressed(true), { capture: true })
+    root.addEventListener('click', () => this.handleClick(), { capture: true })
+    window.addEventListener('pointerup', () => this.handlePointerUp(), { capture: true })
     window.addEventListener('pointercancel', () => this.release(), { capture: true })
-    // The system's own menu swallows the end of the press that opened it.
+    // After the system's context menu has opened, there is no `pointerup` event.
     window.addEventListener('contextmenu', () => this.release(), { capture: true })
   }
 
-  private mark(isPressed: boolean): void {
+  private setPressed(isPressed: boolean): void {
     clearTimeout(this.pendingRelease)
     this.app.trainingPointerActive = isPressed
   }
 
-  private awaitClick(): void {
+  private handlePointerUp(): void {
     if (this.app.trainingPointerActive) this.releaseAfter(CLICK_DELAY_MS)
   }
 
-  /** The click's own handlers may draw the page; what is owed follows them and the submission of a form. */
-  private takeClick(): void {
-    this.mark(false)
+  /**
+   * Lets the click handlers render at once. `onRelease` runs after them and after the submission of a form.
+   */
+  private handleClick(): void {
+    this.setPressed(false)
     this.releaseAfter(0)
   }
 
@@ -47,7 +49,7 @@ export class PressTracker {
   }
 
   private release(): void {
-    this.mark(false)
+    this.setPressed(false)
     this.onRelease()
   }
 }

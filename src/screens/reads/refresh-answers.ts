@@ -8,51 +8,58 @@ import type { AppState } from '../common/state'
 
 export interface RefreshSelection
   extends Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'> {
-  /** Today on every screen but that of nutrition: a changed menu has to be on the phone in the dining hall. */
+  /**
+   * The date of the menus to fetch: the selected day on the nutrition screen, and today on the other screens.
+   * So today's menu is also available offline.
+   */
   nutritionDate: string
 }
 
-export interface RefreshAnswers extends Pick<AppState, 'accountDeletionRequest' | 'coachAiStatus'> {
+export interface RefreshResponse extends Pick<AppState, 'accountDeletionRequest' | 'coachAiStatus'> {
   user: MobileUser
   load: AppDataLoadResult
 }
 
-/** Everything that a full refresh brings. Only the data itself can make it fail. */
-export async function loadForUser(
+/**
+ * Fetches everything for a full refresh. Rejects only if the main data can't be fetched. The other parts are
+ * null if they fail.
+ */
+export async function fetchForUser(
   api: MobileApiClient,
   user: MobileUser,
   selection: RefreshSelection,
-): Promise<RefreshAnswers> {
+): Promise<RefreshResponse> {
   const isCoach = isCoachRole(user.role)
   const { nutritionDate, selectedDayDate } = selection
-  const load = (athleteId: string | null) =>
+  const fetchData = (athleteId: string | null) =>
     api.loadAppData(user.role, selectedDayDate, athleteId, { nutritionDate })
-  const chosen = isCoach ? findChosenAthlete(selection) : null
-  const [data, coachAiStatus, accountDeletionRequest] = await Promise.all([
-    load(isCoach ? chosen : user.athleteId).catch(async (error: unknown) => {
-      // The chosen athlete may have left the team: the coach goes on with the others.
-      const team = chosen && isGoneOrHidden(error) ? await load(null) : null
-      if (!team?.athletes.length || team.athletes.some(({ athleteId }) => athleteId === chosen)) throw error
+  const selectedAthlete = isCoach ? getAthleteToFetch(selection) : null
+  const [load, coachAiStatus, accountDeletionRequest] = await Promise.all([
+    fetchData(isCoach ? selectedAthlete : user.athleteId).catch(async (error: unknown) => {
+      // If the selected athlete has left the team, fetches the data of the whole team instead.
+      const team = selectedAthlete && isNotFoundOrForbidden(error) ? await fetchData(null) : null
+      if (!team?.athletes.length || team.athletes.some(({ athleteId }) => athleteId === selectedAthlete))
+        throw error
       return team
     }),
-    isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
-    readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
+    isCoach ? fetchOrNull<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
+    fetchOrNull<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
   ])
-  return { user, load: data, coachAiStatus, accountDeletionRequest }
+  return { user, load, coachAiStatus, accountDeletionRequest }
 }
 
-function isGoneOrHidden(error: unknown): boolean {
+function isNotFoundOrForbidden(error: unknown): boolean {
   return error instanceof MobileApiError && (error.statusCode === 403 || error.statusCode === 404)
 }
 
-/** Null for the whole team, which a coach's first screen shows. */
-function findChosenAthlete({ selectedAthleteId, selectedScreen }: RefreshSelection): string | null {
+/** Returns null on the first screen of a coach, which needs the data of the whole team. */
+function getAthleteToFetch({ selectedAthleteId, selectedScreen }: RefreshSelection): string | null {
   return selectedScreen === 'dashboard' ? null : selectedAthleteId
 }
 
-async function readIfAnswered<Value>(answer: Promise<unknown>, name: string): Promise<Value | null> {
+async function fetchOrNull<Value>(response: Promise<unknown>, name: string): Promise<Value | null> {
   try {
-    return readRecord(await answer, name)
+    return readRecord(await response, name)
   } catch {
     return null
   }

@@ -19,52 +19,51 @@ import type { SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
-import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
+import { fetchForUser, type RefreshResponse, type RefreshSelection } from './refresh-answers'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
-/** One full refresh, with what it found when it began. */
+/** A running full refresh, with the values of the state at its start. */
 interface Refresh {
   isSilent: boolean
-  /** The server has named the user. */
-  isServerThere: boolean
+  /** True after the server has confirmed the user. */
+  isUserConfirmed: boolean
   beganAt: number
-  /** `lostReads` */
-  lostBefore: number
-  /** `failedReads` */
-  failedBefore: readonly string[]
+  /** The value of `lostRequestCount` at the start. */
+  lostCountBefore: number
+  /** The value of `failedReads` at the start. */
+  failedReadsBefore: readonly string[]
   sequence: number
   nutritionSequence: number
   owner: SignedInUser
-  /** `assignedSessionMutationGeneration` */
+  /** The value of `assignedSessionMutationGeneration` at the start. */
   mutation: number
-  /** `trainingApplyGeneration` */
+  /** The value of `trainingApplyGeneration` at the start. */
   appliedBefore: number
   selection: RefreshSelection
   accountDeletionRequest: AppState['accountDeletionRequest']
   aiReviewByDay: AppState['aiReviewByDay']
 }
 
-/** The broad read of everything that a role sees. */
+/** The full refresh: fetches all data that the user's role can see. */
 export class RefreshActions {
-  /** When the refresh began whose answer is the last to have entered the state. */
-  enteredFrom = 0
+  /** The start time of the refresh whose response was applied last. */
+  lastAppliedStart = 0
   private dataRefreshSequence = 0
-  private hasAskedAgain = false
-  /** The newest refresh that has come to its end. */
+  private hasRetriedLost = false
+  /** The highest `sequence` of all refreshes that have ended. */
   private endedSequence = 0
-  /** Since when there has always been one under way. */
-  private busySince = 0
-  /** What the newest one reads. */
+  /** Since when at least one refresh has been running without a break. */
+  private runningSince = 0
+  /** What the newest refresh fetches. */
   private selection: RefreshSelection | null = null
-  /** What the last failure has put into the status lines. */
-  private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
+  /** The texts that the last failed refresh has put into the status lines. */
+  private shownFailure: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Never fails, and ends after two minutes even if a response stalls. An answer is dropped without a word when the
-   * page no longer shows what it was asked for.
-   * A silent refresh leaves the focus, the busy flag and the message alone.
+   * Fetches and applies all data. Never rejects, and ends after two minutes even if a response stalls.
+   * Discards the response if the user has selected another athlete or day in the meantime.
    */
   async refreshData(silent = false): Promise<void> {
     const { app } = this
@@ -73,41 +72,43 @@ export class RefreshActions {
     const refresh = this.begin(silent)
     const operation = beginOperation(app, 'refreshData', { isSilent: silent })
 
-    let answers: RefreshAnswers | null = null
+    let response: RefreshResponse | null = null
     let patch: Partial<AppState> | null
     try {
-      answers = await withTimeout(this.ask(refresh))
-      patch = answers && this.enter(refresh, answers)
+      response = await withTimeout(this.fetch(refresh))
+      patch = response && this.applyResponse(refresh, response)
     } catch (error) {
-      patch = this.describeFailure(refresh, error)
+      patch = this.buildFailurePatch(refresh, error)
     }
     this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
     if (patch?.error) this.app.statusLines.isOfRead = true
-    if (this.isLatest(refresh)) this.askAgainForLost(refresh)
-    if (!answers || !patch?.data) return
+    if (this.isLatest(refresh)) this.scheduleRetryOfLost(refresh)
+    if (!response || !patch?.data) return
     this.retryFailedReads(refresh)
     app.account.followDeletionRequest()
-    if (refresh.selection.selectedScreen !== 'dashboard') this.askForTeam()
-    this.replaceLostAdaptation(answers, patch.data)
-    // It brings every answer of the coach, and the reports of today alone.
+    if (refresh.selection.selectedScreen !== 'dashboard') this.scheduleTeamRefresh()
+    this.refetchLostAdaptation(response, patch.data)
+    // The response contains all coach responses, but only the reports of today. This fetches the other
+    // reports to which the coach has responded.
     app.coachMessages.readMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
-    // The first refresh of a coach chooses an athlete, whose past days nobody has asked for.
+    // The first refresh selects an athlete for the coach. In this case, also fetches the history and the
+    // meals of this athlete.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
-    app.reads.readShownHistory()
-    // A read of the day's meals that overtook it was still for nobody.
-    if (!this.ownsNutrition(refresh)) app.nutrition.day.refreshNutritionData(true)
+    app.reads.refreshVisibleHistory()
+    // A newer request for the meals was sent before the athlete was selected, so it is repeated.
+    if (!this.isLatestNutritionRequest(refresh)) app.nutrition.day.refreshNutritionData(true)
   }
 
   /**
-   * An answer that was lost on the way while others came is asked for at the next tick, once. A server that cannot be
-   * reached or refuses has its minute.
+   * Repeats the refresh with the next live refresh if a response was lost although the server can be reached.
+   * Does this only one time in a row. Otherwise the next refresh follows after a minute.
    */
-  private askAgainForLost({ isServerThere, lostBefore }: Refresh): void {
-    const isLost = isServerThere && this.app.connection.lostRequestCount > lostBefore
-    if (isLost && !this.hasAskedAgain) this.app.lastFullRefreshAt = 0
-    this.hasAskedAgain = isLost
+  private scheduleRetryOfLost({ isUserConfirmed, lostCountBefore }: Refresh): void {
+    const isLost = isUserConfirmed && this.app.connection.lostRequestCount > lostCountBefore
+    if (isLost && !this.hasRetriedLost) this.app.lastFullRefreshAt = 0
+    this.hasRetriedLost = isLost
   }
 
   /**
@@ -116,7 +117,7 @@ export class RefreshActions {
    * applies their data.
    */
   private async retryFailedReads(refresh: Refresh): Promise<void> {
-    for (const path of refresh.failedBefore) {
+    for (const path of refresh.failedReadsBefore) {
       const { failedReads, session } = this.app.state.connection
       if (!this.isLatest(refresh) || session === 'expired') return
       if (failedReads.includes(path)) await refresh.owner.api.request(path).catch(() => {})
@@ -124,37 +125,38 @@ export class RefreshActions {
   }
 
   /**
-   * The next tick brings the watches of the whole team to its screen: on another one a refresh reads those of the chosen
-   * athlete alone. The newest is left to end, since its answers would be dropped; an overtaken one is waited for by nobody.
+   * Starts a full refresh with the next live refresh if the team screen needs the watch data of all athletes:
+   * other screens fetch it only for one. Does nothing while a refresh runs, because a new one would discard
+   * its response.
    */
-  askForTeam(): void {
+  scheduleTeamRefresh(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const isTeamShown = selectedScreen === 'dashboard' && isCoachRole(session.user?.role)
-    if (!isTeamShown || this.isUnderWay()) return
+    if (!isTeamShown || this.isRunning()) return
     if (!isTeamDayLoaded(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
   }
 
   /**
-   * Whether the other reads of a team wait, or this one would run into its time limit. Nobody waits for answers that will
-   * be dropped, nor for more than a minute: on a poor line one refresh may follow the other without end.
+   * True if requests for single athletes must wait, so that a running refresh of the whole team doesn't time
+   * out. False after a minute: on a slow connection, one refresh may follow the other without end.
    */
-  needsLine(): boolean {
+  mustTeamReadsWait(): boolean {
     const { selection } = this
-    const isOfTeam = selection?.selectedScreen === 'dashboard' && this.isStillChosen(selection)
-    return isOfTeam && this.isUnderWay() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.busySince)
+    const isTeamRefresh = selection?.selectedScreen === 'dashboard' && this.isSameSelection(selection)
+    return isTeamRefresh && this.isRunning() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.runningSince)
   }
 
-  /** Whether the error line tells of a failed refresh. */
+  /** True if the visible error is that of a failed refresh. */
   isFailureShown(): boolean {
     const { state, statusLines } = this.app
-    return statusLines.isOfRead && this.said.error !== null && this.said.error === state.error
+    return statusLines.isOfRead && this.shownFailure.error !== null && this.shownFailure.error === state.error
   }
 
   private begin(isSilent: boolean): Refresh {
     const { app } = this
     const { accountDeletionRequest, aiReviewByDay, selectedAthleteId, selectedDayDate, selectedScreen } =
       app.state
-    if (!this.isUnderWay()) this.busySince = Date.now()
+    if (!this.isRunning()) this.runningSince = Date.now()
     this.selection = {
       nutritionDate: selectedScreen === 'nutrition' ? selectedDayDate : todayValue(),
       selectedAthleteId,
@@ -166,10 +168,10 @@ export class RefreshActions {
     app.lastFullRefreshAt = Date.now()
     return {
       isSilent,
-      isServerThere: false,
+      isUserConfirmed: false,
       beganAt: app.lastFullRefreshAt,
-      lostBefore: app.connection.lostRequestCount,
-      failedBefore: app.state.connection.failedReads,
+      lostCountBefore: app.connection.lostRequestCount,
+      failedReadsBefore: app.state.connection.failedReads,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
       owner: app.captureSignedInUser(),
@@ -181,31 +183,35 @@ export class RefreshActions {
     }
   }
 
-  /** Null when the refresh was overtaken before it knew whom to read for. */
-  private async ask(refresh: Refresh): Promise<RefreshAnswers | null> {
+  /** Confirms the user and fetches the data. Returns null if a newer refresh has begun in between. */
+  private async fetch(refresh: Refresh): Promise<RefreshResponse | null> {
     const { api, ownerId = '' } = refresh.owner
-    const answer: unknown = await api.me()
+    const identity: unknown = await api.me()
     if (!this.isLatest(refresh)) return null
-    const user = this.app.connection.confirmUserOrThrow(answer, ownerId)
-    refresh.isServerThere = true
-    return loadForUser(api, user, refresh.selection)
+    const user = this.app.connection.confirmUserOrThrow(identity, ownerId)
+    refresh.isUserConfirmed = true
+    return fetchForUser(api, user, refresh.selection)
   }
 
-  /** Stores what was read, unless the page has moved on, and says what is to be shown. */
-  private enter(refresh: Refresh, answers: RefreshAnswers): Partial<AppState> | null {
+  /**
+   * Applies the response and saves it to local storage. Returns further changes of the state for the caller.
+   * Returns null if the response was discarded.
+   */
+  private applyResponse(refresh: Refresh, response: RefreshResponse): Partial<AppState> | null {
     const { app } = this
     const { state } = app
-    const { user, load, coachAiStatus } = answers
+    const { user, load, coachAiStatus } = response
     if (!this.isLatest(refresh)) return null
-    const isSameChoice = this.isStillChosen(refresh.selection)
+    const isSameChoice = this.isSameSelection(refresh.selection)
     if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) {
-      // The next tick repeats it, or lists that only a full refresh brings would stay as they are for a minute.
+      // Repeats the refresh with the next live refresh. Otherwise data that only a full refresh fetches would
+      // stay old for a minute.
       app.lastFullRefreshAt = 0
       return null
     }
 
     const newReviews = findNewReviews(refresh.aiReviewByDay, state.aiReviewByDay)
-    const merged = this.mergeLoad(refresh, load)
+    const merged = this.mergeResponse(refresh, load)
     const coachAiReviews = Object.values(newReviews).reduce(upsertCoachAiReviewHistory, merged.coachAiReviews)
     const data: MobileDataSnapshot = { ...merged, coachAiReviews }
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
@@ -213,13 +219,15 @@ export class RefreshActions {
     app.changeData(() => data)
     app.readiness.dropSavedDrafts()
     app.executionReports.dropSavedDrafts()
-    this.enteredFrom = refresh.beganAt
+    this.lastAppliedStart = refresh.beganAt
     app.connection.removeMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
-    // What the user has requested or cancelled since the refresh began is newer than its answer.
-    const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
-    const { accountDeletionRequest } = isAnswerNewest ? answers : state
-    // A confirmation that closes by itself would put another button under the thumb.
+    // If the user has requested or cancelled the deletion during the refresh, the state is newer than the
+    // response.
+    const isResponseNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
+    const { accountDeletionRequest } = isResponseNewest ? response : state
+    // A silent refresh doesn't close the confirmation, because another button would move under the user's
+    // finger.
     const isConfirming =
       refresh.isSilent &&
       accountDeletionRequest?.status !== 'requested' &&
@@ -236,24 +244,30 @@ export class RefreshActions {
       data,
       selectedAthleteId,
       session: { ...state.session, user },
-      ...(this.ownsNutrition(refresh) && this.takeBack()),
+      ...(this.isLatestNutritionRequest(refresh) && this.buildClearFailurePatch()),
     }
   }
 
-  /** The refusal of an operation that has ended meanwhile is left for whoever has yet to read it. */
-  private takeBack(): Partial<AppState> {
-    const { said } = this
+  /**
+   * Returns the change of the state that removes the error and the message of the last failed refresh. Errors
+   * of other operations stay.
+   */
+  private buildClearFailurePatch(): Partial<AppState> {
+    const { shownFailure } = this
     const { message } = this.app.state
     const isFailureShown = this.isFailureShown()
-    this.said = { error: null, message: null }
+    this.shownFailure = { error: null, message: null }
     return {
       ...(isFailureShown && { error: null }),
-      ...(message !== null && message === said.message && { message: null }),
+      ...(message !== null && message === shownFailure.message && { message: null }),
     }
   }
 
-  /** Small reads that were applied while the load was on its way are newer than it. */
-  private mergeLoad(refresh: Refresh, load: AppDataLoadResult): MobileDataSnapshot {
+  /**
+   * Merges the response into the current data. Keeps data from smaller requests that was applied during the
+   * refresh, because it is newer.
+   */
+  private mergeResponse(refresh: Refresh, load: AppDataLoadResult): MobileDataSnapshot {
     const { app } = this
     const current = app.state.data
     const now = new Date().toISOString()
@@ -263,44 +277,46 @@ export class RefreshActions {
     for (const [athleteId, appliedAt] of app.appliedHistoryPages) {
       if (appliedAt > refresh.appliedBefore) data = reapplyHistory(data, current, athleteId)
     }
-    const isNutritionRead = this.ownsNutrition(refresh) && load.nutritionLoadState !== 'unavailable'
+    const isNutritionRead =
+      this.isLatestNutritionRequest(refresh) && load.nutritionLoadState !== 'unavailable'
     const { nutrition, todaysNutrition } = isNutritionRead
       ? withNutritionDay(current, refresh.selection.nutritionDate, load.nutrition)
       : withNutritionTimestamp(current)
     return normalizeMobileDataSnapshot({ ...data, nutrition, todaysNutrition })
   }
 
-  private describeFailure(refresh: Refresh, error: unknown): Partial<AppState> | null {
+  private buildFailurePatch(refresh: Refresh, error: unknown): Partial<AppState> | null {
     const { app } = this
     const isCurrent =
       this.isLatest(refresh) &&
       refresh.mutation === app.assignedSessionMutationGeneration &&
-      this.ownsNutrition(refresh)
+      this.isLatestNutritionRequest(refresh)
     // The error of a failed write stays until the next operation.
     const isWriteErrorShown = app.state.error !== null && !app.statusLines.isOfRead
     if (!isCurrent || isWriteErrorShown) return null
     const { savedAt } = app.state.data
-    const said = {
+    const shownFailure = {
       error: toFriendlyError(error),
       message: savedAt ? `Показаны сохранённые данные от ${formatDateTime(savedAt)}` : null,
     }
-    // The next tick fails as well: the message that has stepped back need not come again each minute.
-    const isKnown = refresh.isSilent && said.error === this.said.error && this.isFailureShown()
-    this.said = said
-    return isKnown ? null : said
+    // While the server can't be reached, each refresh fails. Shows the message only after the first one.
+    const isAlreadyShown =
+      refresh.isSilent && shownFailure.error === this.shownFailure.error && this.isFailureShown()
+    this.shownFailure = shownFailure
+    return isAlreadyShown ? null : shownFailure
   }
 
-  /** A load that changes the adapted plan's own plan brings an adaptation that no longer fits. */
-  private replaceLostAdaptation({ user, load }: RefreshAnswers, data: MobileDataSnapshot): void {
+  /** Fetches the adapted plan again if the merge has removed it, because its plan has changed. */
+  private refetchLostAdaptation({ user, load }: RefreshResponse, data: MobileDataSnapshot): void {
     if (user.role !== 'athlete' || !user.athleteId || !load.adaptedPlan || data.adaptedPlan) return
-    this.app.reads.rereadAdaptedPlan(user.athleteId, todayValue())
+    this.app.reads.refetchAdaptedPlan(user.athleteId, todayValue())
   }
 
-  private isUnderWay(): boolean {
+  private isRunning(): boolean {
     return this.endedSequence < this.dataRefreshSequence
   }
 
-  private isStillChosen({ selectedAthleteId, selectedDayDate }: RefreshSelection): boolean {
+  private isSameSelection({ selectedAthleteId, selectedDayDate }: RefreshSelection): boolean {
     const { state } = this.app
     return selectedAthleteId === state.selectedAthleteId && selectedDayDate === state.selectedDayDate
   }
@@ -309,13 +325,13 @@ export class RefreshActions {
     return refresh.sequence === this.dataRefreshSequence && refresh.owner.isCurrent()
   }
 
-  /** The day's meals are also read on their own; whoever asked last brings them. */
-  private ownsNutrition(refresh: Refresh): boolean {
+  /** True if no newer request for the day's meals has begun. The newest request applies them. */
+  private isLatestNutritionRequest(refresh: Refresh): boolean {
     return refresh.nutritionSequence === this.app.nutrition.nutritionRefreshSequence
   }
 }
 
-/** What has been made since a refresh began, which its list of reviews may lack. */
+/** Returns the reviews that were created during a refresh. Its response may not contain them. */
 function findNewReviews(
   before: AppState['aiReviewByDay'],
   now: AppState['aiReviewByDay'],

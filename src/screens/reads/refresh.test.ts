@@ -22,7 +22,7 @@ beforeEach(() => {
   })
 })
 
-it('keeps what a small read has brought while a broad refresh was on its way', async () => {
+it('keeps newer plans that a smaller request has loaded during a full refresh', async () => {
   const { records, server } = coach
   const plans = server.hold('GET /plans/assigned')
   const refresh = app.refresh.refreshData()
@@ -38,11 +38,11 @@ it('keeps what a small read has brought while a broad refresh was on its way', a
   const namesOf = (data: typeof app.state.data) => data.assignedPlans.map(plan => plan.templateName)
   expect(namesOf(app.state.data)).toEqual(['new'])
   expect(namesOf(loadSnapshot(COACH.id))).toEqual(['new'])
-  // The rest of the broad answer has been taken.
+  // The other data of the full refresh is applied.
   expect(app.state.data.athletes).toHaveLength(1)
 })
 
-it('keeps the menus that were asked for after a broad refresh had begun, and what was refused since', async () => {
+it('keeps menus that were requested during a full refresh, and the error of another operation', async () => {
   const { records, server } = coach
   const serve = (canteenId: string) => {
     const day = { role: 'coach', date: todayValue(), dailyTargets: [], orders: [] }
@@ -75,7 +75,7 @@ describe('the busy flag', () => {
     ],
     ['a newer refresh', app => app.refresh.refreshData(true)],
   ]
-  it.each(cases)('is cleared when %s has overtaken the refresh that set it', async (_case, overtake) => {
+  it.each(cases)('is cleared if the refresh that set it is outdated by %s', async (_case, overtake) => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData()
     await settle(coach.server)
@@ -87,18 +87,21 @@ describe('the busy flag', () => {
     expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([false, ''])
   })
 
-  it.each([true, false])('of another operation stays as it is (silent refresh: %s)', async isSilent => {
-    const plans = coach.server.hold('GET /plans/assigned')
-    const refresh = app.refresh.refreshData(isSilent)
-    await settle(coach.server)
-    app.update({ isBusy: true })
-    plans.release()
-    await refresh
-    expect(app.state.isBusy).toBe(true)
-  })
+  it.each([true, false])(
+    'stays set if another operation has set it during the refresh (silent refresh: %s)',
+    async isSilent => {
+      const plans = coach.server.hold('GET /plans/assigned')
+      const refresh = app.refresh.refreshData(isSilent)
+      await settle(coach.server)
+      app.update({ isBusy: true })
+      plans.release()
+      await refresh
+      expect(app.state.isBusy).toBe(true)
+    },
+  )
 })
 
-it('shows the chosen athlete although a full phone cannot keep the choice', async () => {
+it('shows the selected athlete even if the storage is full', async () => {
   const storage = new WebStorage()
   storage.setItem(SESSION_KEY, localStorage.getItem(SESSION_KEY) ?? '')
   storage.isFull = true
@@ -116,7 +119,7 @@ it('shows the chosen athlete although a full phone cannot keep the choice', asyn
   expect(app.state.selectedAthleteId).toBe('boris')
 })
 
-it('asks for the past days of the athlete that it has chosen for a coach', async () => {
+it('fetches the plan history of the athlete whom the first refresh selects for a coach', async () => {
   app.update({ selectedAthleteId: null, selectedScreen: 'results' })
   await app.refresh.refreshData(true)
   await settle(coach.server)
@@ -124,7 +127,7 @@ it('asks for the past days of the athlete that it has chosen for a coach', async
   expect([app.state.selectedAthleteId, scopes.at(-1)]).toEqual(['anna', 'history'])
 })
 
-it('asks for the meals of the athlete that it has chosen, when they were asked for before there was one', async () => {
+it('repeats the request for meals if it was sent before the refresh has selected an athlete', async () => {
   app.update({ selectedAthleteId: null, selectedScreen: 'nutrition' })
   const refresh = app.refresh.refreshData(true)
   app.nutrition.day.refreshNutritionData(true)
@@ -134,7 +137,7 @@ it('asks for the meals of the athlete that it has chosen, when they were asked f
   expect(athletes.at(-1)).toBe('anna')
 })
 
-it('shows the saved data when the server answers for somebody else', async () => {
+it('keeps the stored data and shows an error if the server names another user', async () => {
   const savedAt = '2026-03-11T08:00:00.000Z'
   app.update({ data: { ...app.state.data, savedAt } })
   coach.records['/auth/me'] = { user: { ...COACH, id: 'somebody' } }
@@ -149,7 +152,7 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.data.savedAt).toBe(savedAt)
 })
 
-it('leaves the load of one athlete to end when the team is opened, and asks for the team after it', async () => {
+it('refreshes the whole team only after a running refresh of one athlete has ended', async () => {
   coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
   const answer = coach.server.hold('GET /plans/assigned')
   const refresh = app.refresh.refreshData(true)
@@ -161,7 +164,7 @@ it('leaves the load of one athlete to end when the team is opened, and asks for 
   expect(app.lastFullRefreshAt).toBe(0)
 })
 
-it('asks for the team at once although an overtaken load still hangs', async () => {
+it('refreshes the whole team at once if only an outdated refresh is still running', async () => {
   coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
   const answer = coach.server.hold('GET /plans/assigned')
   const overtaken = app.refresh.refreshData(true)
@@ -174,7 +177,7 @@ it('asks for the team at once although an overtaken load still hangs', async () 
 })
 
 describe('the status lines', () => {
-  it('lose what a refresh has said as soon as the next one succeeds', async () => {
+  it('remove the texts of a failed refresh after the next one has succeeded', async () => {
     app.update({ data: { ...app.state.data, savedAt: '2026-03-11T08:00:00.000Z' } })
     coach.server.refuse('GET /auth/me', 503)
     await app.refresh.refreshData(true)
@@ -183,7 +186,7 @@ describe('the status lines', () => {
     expect(app.state).toMatchObject({ error: null, message: null })
   })
 
-  it('keep the refusal of an operation that ended while the refresh was on its way', async () => {
+  it('keep the error of an operation that has ended during the refresh', async () => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData(true)
     await settle(coach.server)
@@ -196,7 +199,7 @@ describe('the status lines', () => {
   it.each([
     'Нет соединения с сервером. Можно работать с сохранёнными данными.',
     'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
-  ])('keep the error of a failed write while refreshes fail and succeed: %s', async error => {
+  ])('keep the error of a failed write after further refreshes: %s', async error => {
     const failToRefresh = () => {
       coach.server.lose('GET /auth/me')
       return app.refresh.refreshData(true)
@@ -209,23 +212,26 @@ describe('the status lines', () => {
     expect(app.state.error).toBe(error)
   })
 
-  it('say nothing of one athlete beside the next', () => {
+  it('remove the message after another athlete was selected', () => {
     app.update({ message: 'Сохранено на сервере' })
     app.dayChoice.updateSelectedDayDate(todayValue(), undefined, 'boris')
     expect(app.state.message).toBeNull()
   })
 })
 
-it.each(['another day', 'a write'])('is repeated at once when overtaken by %s', async by => {
-  const plans = coach.server.hold('GET /plans/assigned')
-  const refresh = app.refresh.refreshData(true)
-  await settle(coach.server)
-  if (by === 'a write') app.assignedSessionMutationGeneration += 1
-  else app.setQuietly({ selectedDayDate: '2024-02-29' })
-  plans.release()
-  await refresh
-  expect(app.lastFullRefreshAt).toBe(0)
-})
+it.each(['another day', 'a write'])(
+  'repeats a refresh with the next live refresh if it is outdated by %s',
+  async by => {
+    const plans = coach.server.hold('GET /plans/assigned')
+    const refresh = app.refresh.refreshData(true)
+    await settle(coach.server)
+    if (by === 'a write') app.assignedSessionMutationGeneration += 1
+    else app.setQuietly({ selectedDayDate: '2024-02-29' })
+    plans.release()
+    await refresh
+    expect(app.lastFullRefreshAt).toBe(0)
+  },
+)
 
 describe('the deletion of the account', () => {
   const requestOf = (status: string) => ({
@@ -236,14 +242,17 @@ describe('the deletion of the account', () => {
     ['none', true],
     ['cancelled', true],
     ['requested', false],
-  ])('stays in question while the data is kept fresh (request: %s): %s', async (status, isOpen) => {
-    if (status !== 'none') coach.records['/account/deletion-request'] = requestOf(status)
-    app.update({ accountDeletionConfirmationOpen: true })
-    await app.refresh.refreshData(true)
-    expect(app.state.accountDeletionConfirmationOpen).toBe(isOpen)
-  })
+  ])(
+    'keeps its confirmation open during a silent refresh (state of the request: %s): %s',
+    async (status, isOpen) => {
+      if (status !== 'none') coach.records['/account/deletion-request'] = requestOf(status)
+      app.update({ accountDeletionConfirmationOpen: true })
+      await app.refresh.refreshData(true)
+      expect(app.state.accountDeletionConfirmationOpen).toBe(isOpen)
+    },
+  )
 
-  it('stays requested when an older refresh ends after it', async () => {
+  it('stays requested if a refresh that began before the request ends after it', async () => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData(true)
     await settle(coach.server)

@@ -22,23 +22,25 @@ import { PlanHistoryReads } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'
 import { isTrainingUnchanged } from './unchanged-training'
 
-/** Within this time the same read is not repeated unless it is forced. */
+/** For how long a request is not repeated, unless it is forced. */
 const REPEAT_AFTER_MS = 1_000
 
 interface TrainingReadOptions {
-  /** The active athlete unless given. */
+  /** By default the active athlete. */
   athleteId?: string
-  /** The selected day unless given. */
+  /** By default the selected day. */
   entryDate?: string
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
   force?: boolean
-  /** The caller stores and shows at once what many reads have brought: each copy takes a phone a tenth of a second. */
+  /**
+   * True if the caller saves and renders after many requests. Each save takes a tenth of a second on a phone.
+   */
   isOneOfMany?: boolean
 }
 
 /** One call of `refreshTrainingData`. */
-interface ReadRun {
+interface TrainingRefresh {
   owner: SignedInUser
   user: MobileUser
   scope: TrainingDataScope
@@ -48,30 +50,32 @@ interface ReadRun {
   mutation: number
   /** `trainingApplyGeneration` at the start. */
   appliedBefore: number
-  /** False from the moment in which the answers can no longer be applied. */
+  /** Returns false when the responses can no longer be applied. */
   isWanted: () => boolean
 }
 
-interface ReadInFlight {
+interface RunningRequest {
   isWanted: () => boolean
   finished: Promise<void>
 }
 
 /**
- * Keeps the training of one athlete and day fresh in small pieces. Each domain is read and applied on its own,
- * so that a slow list of plans never holds back a new report.
+ * Refreshes the training data of one athlete and day. Each kind of data is fetched and applied separately, so
+ * that a slow response doesn't delay the others.
  */
 export class TrainingReadActions {
   private readonly planHistory: PlanHistoryReads
-  private readonly trainingReads = new Map<string, ReadInFlight>()
-  /** By read identity: how many reads have started. Only the newest one is applied. */
-  private readonly trainingReadVersions = new Map<string, number>()
+  private readonly runningRequests = new Map<string, RunningRequest>()
+  /** How many times each request was sent. Only the response to the newest one is applied. */
+  private readonly requestCounts = new Map<string, number>()
 
   constructor(private readonly app: MobileApp) {
     this.planHistory = new PlanHistoryReads(app)
   }
 
-  /** Stores and shows data that has just come from the server. */
+  /**
+   * Applies data that the server has just returned. Saves and renders it, unless it is one of many responses.
+   */
   applyTrainingSnapshot(
     snapshot: MobileDataSnapshot,
     { isOneOfMany = false }: TrainingReadOptions = {},
@@ -85,7 +89,10 @@ export class TrainingReadActions {
     this.app.renderInBackground()
   }
 
-  /** Never fails: what could not be read stays as it is stored, and the next read tries again. */
+  /**
+   * Fetches and applies the training data of one athlete and day. Never rejects: data that can't be fetched
+   * stays as it is until the next refresh.
+   */
   async refreshTrainingData(options: TrainingReadOptions = {}): Promise<void> {
     const { app } = this
     const { selectedAthleteId, selectedDayDate, session } = app.state
@@ -95,7 +102,7 @@ export class TrainingReadActions {
 
     const owner = app.captureSignedInUser()
     const mutation = app.assignedSessionMutationGeneration
-    const run: ReadRun = {
+    const refresh: TrainingRefresh = {
       owner,
       user,
       scope: {
@@ -113,146 +120,175 @@ export class TrainingReadActions {
         app.state.selectedDayDate === selectedDayDate &&
         app.assignedSessionMutationGeneration === mutation,
     }
-    const unread = describeUnread(app.state)
-    await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.joinOrRead(run, domain)))
-    // Whoever waits for a day is told that it has not come.
-    const isToldOtherwise = owner.isCurrent() && describeUnread(app.state) !== unread
-    if (isToldOtherwise && !run.isOneOfMany) app.renderInBackground()
+    const textBefore = describeUnread(app.state)
+    await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.fetchOrJoin(refresh, domain)))
+    // Renders if the text for missing data has changed, for example from "loading" to "not loaded".
+    const hasTextChanged = owner.isCurrent() && describeUnread(app.state) !== textBefore
+    if (hasTextChanged && !refresh.isOneOfMany) app.renderInBackground()
   }
 
   loadPlanHistory(more = false, renderResult = true, force = false): Promise<void> {
     return this.planHistory.loadPlanHistory(more, renderResult, force)
   }
 
-  /** The past days that the screen lists, or that a coach chooses from, unless they have just been read. */
-  readShownHistory(): void {
+  /**
+   * Fetches the plan history if the screen shows it or lets a coach select its days. Does nothing if it was
+   * fetched less than a minute ago.
+   */
+  refreshVisibleHistory(): void {
     const { selectedScreen, session } = this.app.state
-    const isListed = selectedScreen === 'plans' && this.app.getPlansUi().section === 'history'
-    const isChosenFrom = selectedScreen === 'results' && isCoachRole(session.user?.role)
-    if (isListed || isChosenFrom) this.loadPlanHistory()
+    const isHistoryOpen = selectedScreen === 'plans' && this.app.getPlansUi().section === 'history'
+    const isHistorySelectable = selectedScreen === 'results' && isCoachRole(session.user?.role)
+    if (isHistoryOpen || isHistorySelectable) this.loadPlanHistory()
   }
 
-  /** An adaptation is worked out anew by the server when its plan has changed. */
-  rereadAdaptedPlan(athleteId: string, entryDate: string): Promise<void> {
+  /** Fetches the adapted plan again. The server calculates a new one after its plan has changed. */
+  refetchAdaptedPlan(athleteId: string, entryDate: string): Promise<void> {
     return this.refreshTrainingData({ athleteId, entryDate, domains: ['adaptedPlan'], force: true })
   }
 
-  private joinOrRead(run: ReadRun, domain: TrainingDomain): Promise<void> | undefined {
+  private fetchOrJoin(refresh: TrainingRefresh, domain: TrainingDomain): Promise<void> | undefined {
     const { apiBaseUrl } = this.app.state.session
-    const partition = getTrainingDomainKey(run.scope, domain)
-    const identity = JSON.stringify([apiBaseUrl, run.owner.ownerId, this.app.sessionGeneration, partition])
-    const key = `${identity}:${run.mutation}`
+    const partition = getTrainingDomainKey(refresh.scope, domain)
+    const identity = JSON.stringify([
+      apiBaseUrl,
+      refresh.owner.ownerId,
+      this.app.sessionGeneration,
+      partition,
+    ])
+    const key = `${identity}:${refresh.mutation}`
 
-    // A read whose answer will be dropped, because another athlete has been chosen since, helps nobody.
-    const running = this.trainingReads.get(key)
-    // Whoever forces it knows of a changed plan or morning, which the adaptation under way may have missed.
-    const startsAnew = run.isForced && domain === 'adaptedPlan'
-    if (running?.isWanted() && !startsAnew) return running.finished
+    // Doesn't wait for a running request if its response will be discarded, because another athlete was
+    // selected.
+    const runningRequest = this.runningRequests.get(key)
+    // Doesn't wait for a running request for the adapted plan either if the call is forced: the plan or the
+    // readiness entry may have changed since it was sent.
+    const startsAnew = refresh.isForced && domain === 'adaptedPlan'
+    if (runningRequest?.isWanted() && !startsAnew) return runningRequest.finished
 
-    const seen = this.app.trainingResponses.get(identity)
-    const isRepeat = seen?.mutation === run.mutation && isWithinLast(REPEAT_AFTER_MS, seen.at)
-    if (isRepeat && !run.isForced) return undefined
+    const lastResponse = this.app.trainingResponses.get(identity)
+    const isFetchedRecently =
+      lastResponse?.mutation === refresh.mutation && isWithinLast(REPEAT_AFTER_MS, lastResponse.at)
+    if (isFetchedRecently && !refresh.isForced) return undefined
 
-    const read: ReadInFlight = {
-      isWanted: run.isWanted,
-      finished: this.readDomain(run, domain, identity)
+    const request: RunningRequest = {
+      isWanted: refresh.isWanted,
+      finished: this.fetchDomain(refresh, domain, identity)
         .catch(() => undefined)
         .finally(() => {
-          if (this.trainingReads.get(key) === read) this.trainingReads.delete(key)
+          if (this.runningRequests.get(key) === request) this.runningRequests.delete(key)
         }),
     }
-    this.trainingReads.set(key, read)
-    return read.finished
+    this.runningRequests.set(key, request)
+    return request.finished
   }
 
-  private async readDomain(run: ReadRun, domain: TrainingDomain, identity: string): Promise<void> {
+  private async fetchDomain(
+    refresh: TrainingRefresh,
+    domain: TrainingDomain,
+    identity: string,
+  ): Promise<void> {
     const { app } = this
-    const { scope, mutation } = run
-    const version = (this.trainingReadVersions.get(identity) ?? 0) + 1
-    this.trainingReadVersions.set(identity, version)
-    const seen = app.trainingResponses.get(identity)
-    const adaptedFrom = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
-    const isOvertaken = this.watchRefreshes(scope, domain)
+    const { scope, mutation } = refresh
+    const version = (this.requestCounts.get(identity) ?? 0) + 1
+    this.requestCounts.set(identity, version)
+    const lastResponse = app.trainingResponses.get(identity)
+    const plansBefore = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
+    const isOutdated = this.trackFullRefresh(scope, domain)
 
-    const answer = await withTimeout(
-      run.owner.api.loadTrainingData(run.user.role, {
+    const response = await withTimeout(
+      refresh.owner.api.loadTrainingData(refresh.user.role, {
         ...scope,
         domains: [domain],
         knownPlans: listStoredPlans(app.state.data),
       }),
     )
-    const loaded = answer.domains[domain]
-    const isNewest = this.trainingReadVersions.get(identity) === version && !isOvertaken()
-    if (loaded === undefined || !run.isWanted() || !isNewest) return
-    if (adaptedFrom !== false && adaptedFrom !== describePlansOfDay(app.state.data, scope)) {
-      this.rereadAdaptedPlan(scope.athleteId, scope.entryDate)
+    const loaded = response.domains[domain]
+    const isNewest = this.requestCounts.get(identity) === version && !isOutdated()
+    if (loaded === undefined || !refresh.isWanted() || !isNewest) return
+    if (plansBefore !== false && plansBefore !== describePlansOfDay(app.state.data, scope)) {
+      this.refetchAdaptedPlan(scope.athleteId, scope.entryDate)
       return
     }
 
     const signature = JSON.stringify(loaded)
     app.trainingResponses.set(identity, { signature, mutation, at: Date.now() })
-    const isUnchanged = seen?.signature === signature && seen.mutation === mutation
+    const isUnchanged = lastResponse?.signature === signature && lastResponse.mutation === mutation
     const isShown = domain !== 'adaptedPlan' || JSON.stringify(app.state.data.adaptedPlan) === signature
-    if (isUnchanged && isShown) this.noteCoverage(run, domain, answer.loadedAt)
-    else this.applyDomain(run, domain, answer)
+    if (isUnchanged && isShown) this.updateCoverage(refresh, domain, response.loadedAt)
+    else this.applyDomain(refresh, domain, response)
   }
 
-  /** Tells later whether a full refresh that began after this moment has brought the same: its answer is the newer one. */
-  private watchRefreshes(scope: TrainingDataScope, domain: TrainingDomain): () => boolean {
+  /**
+   * Call this when a request is sent. The returned function returns true if a full refresh that began later
+   * has already applied the same data. Then the response is outdated.
+   */
+  private trackFullRefresh(scope: TrainingDataScope, domain: TrainingDomain): () => boolean {
     const { refresh, state } = this.app
     const key = getTrainingDomainKey(scope, domain)
     const beganAt = Date.now()
-    const known = state.data.trainingCoverage?.[key]
-    return () => refresh.enteredFrom > beganAt && state.data.trainingCoverage?.[key] !== known
+    const coverageBefore = state.data.trainingCoverage?.[key]
+    return () => refresh.lastAppliedStart > beganAt && state.data.trainingCoverage?.[key] !== coverageBefore
   }
 
-  private applyDomain(run: ReadRun, domain: TrainingDomain, answer: TrainingDataLoadResult): void {
+  private applyDomain(
+    refresh: TrainingRefresh,
+    domain: TrainingDomain,
+    response: TrainingDataLoadResult,
+  ): void {
     const { app } = this
-    const { scope, user } = run
+    const { scope, user } = refresh
     const current = app.state.data
     const partition = getTrainingDomainKey(scope, domain)
-    let merged = mergeTrainingData(current, answer)
+    let merged = mergeTrainingData(current, response)
     if (domain === 'plans') {
-      // The active plans and those of single days overlap.
-      const newerPlans = getPartitionsAppliedSince(app, run.appliedBefore).filter(
+      // The active plans and the plans of single days overlap, so newer plans from other requests are kept.
+      const newerPlans = getPartitionsAppliedSince(app, refresh.appliedBefore).filter(
         newer =>
           newer.domain === 'plans' &&
           newer.scope.athleteId === scope.athleteId &&
           getTrainingDomainKey(newer.scope, 'plans') !== partition,
       )
-      merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
+      merged = reapplyPartitions(merged, current, newerPlans, response.loadedAt)
     }
     if (isTrainingUnchanged(current, merged)) {
-      this.noteCoverage(run, domain, answer.loadedAt)
+      this.updateCoverage(refresh, domain, response.loadedAt)
       return
     }
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
-    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), run)
+    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), refresh)
 
-    const dropped = merged.adaptedPlan ? null : current.adaptedPlan
+    const removedAdaptation = merged.adaptedPlan ? null : current.adaptedPlan
     const today = todayValue()
-    const isOwnToday = dropped?.athleteId === scope.athleteId && dropped.dayDate === today
+    const isOwnToday = removedAdaptation?.athleteId === scope.athleteId && removedAdaptation.dayDate === today
     if (domain === 'plans' && user.role === 'athlete' && isOwnToday) {
-      this.rereadAdaptedPlan(scope.athleteId, today)
+      this.refetchAdaptedPlan(scope.athleteId, today)
     }
   }
 
-  /** An answer without anything new still tells that there is nothing, which the page may not have known. */
-  private noteCoverage({ isOneOfMany, scope }: ReadRun, domain: TrainingDomain, loadedAt: string): void {
+  /**
+   * Marks the day as loaded even if the response contains nothing new. Otherwise the screen can't tell "no
+   * data" from "not loaded yet".
+   */
+  private updateCoverage(
+    { isOneOfMany, scope }: TrainingRefresh,
+    domain: TrainingDomain,
+    loadedAt: string,
+  ): void {
     const { app } = this
-    const isKnown = () => isDayLoaded(app.state, scope.athleteId, scope.entryDate, domain)
-    if (isKnown()) return
+    const isLoaded = () => isDayLoaded(app.state, scope.athleteId, scope.entryDate, domain)
+    if (isLoaded()) return
     const key = getTrainingDomainKey(scope, domain)
     app.changeDataInMemory(data => ({
       ...data,
       trainingCoverage: { ...data.trainingCoverage, [key]: loadedAt },
     }))
-    if (!isOneOfMany && isKnown()) app.renderInBackground()
+    if (!isOneOfMany && isLoaded()) app.renderInBackground()
   }
 }
 
-/** What the server adapts a plan from. */
+/** Returns the plans from which the server calculates the adapted plan, as a text for a comparison. */
 function describePlansOfDay(
   snapshot: MobileDataSnapshot,
   { athleteId, entryDate }: TrainingDataScope,

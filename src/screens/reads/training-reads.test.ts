@@ -16,7 +16,7 @@ beforeEach(() => {
 
 const readPlans = (force = false) => athlete.app.reads.refreshTrainingData({ domains: ['plans'], force })
 
-it('asks once for what is asked twice, and draws nothing for an answer that it knows', async () => {
+it('sends one request for two calls at the same time, and changes no data if the response is the same as before', async () => {
   const { app, server } = athlete
   await Promise.all([readPlans(), readPlans(true)])
   await readPlans()
@@ -29,7 +29,7 @@ it('asks once for what is asked twice, and draws nothing for an answer that it k
   expect(app.state.data).toBe(shown)
 })
 
-it('draws nothing for what a broad refresh has just brought', async () => {
+it('does not render if a full refresh has just loaded the same data', async () => {
   const { app, records } = athlete
   records['/execution'] = { results: [] }
   await app.refresh.refreshData(true)
@@ -37,13 +37,13 @@ it('draws nothing for what a broad refresh has just brought', async () => {
   expect(app.state.data.assignedPlans).toHaveLength(1)
   await app.reads.refreshTrainingData({ force: true })
   expect(app.root.firstElementChild).toBe(page)
-  // What was read is known all the same: nobody has to look for it again.
+  // The data still counts as loaded.
   expect(Object.keys(app.state.data.trainingCoverage ?? {})).toContain(
     JSON.stringify(['anna', 'execution', TODAY]),
   )
 })
 
-it('drops an answer from before a training write, and takes that of the read after it', async () => {
+it('discards a response if a training write has begun after its request, and applies the next one', async () => {
   const { app, server, records } = athlete
   const old = server.hold(PLANS)
   const overtaken = readPlans()
@@ -56,7 +56,7 @@ it('drops an answer from before a training write, and takes that of the read aft
   expect(app.state.data.assignedPlans.map(plan => plan.templateName)).toEqual(['new'])
 })
 
-it('reads an athlete anew who is chosen while the read for the team overview is on its way', async () => {
+it('fetches the data of an athlete again if the coach selects this athlete during the request for the team', async () => {
   const { app, server, records } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
   const note = {
     id: 'note',
@@ -77,8 +77,8 @@ it('reads an athlete anew who is chosen while the read for the team overview is 
   expect(app.state.data.coachDiaryEntries.map(entry => entry.id)).toEqual(['note'])
 })
 
-it.each(['has come', 'is still on its way'])(
-  'asks for a new adaptation when the plan has changed and the old one %s',
+it.each(['is loaded', 'is still being loaded'])(
+  'fetches a new adapted plan after the plan has changed while the old one %s',
   async former => {
     const { app, server, records } = athlete
     const adaptedPlan = {
@@ -91,10 +91,10 @@ it.each(['has come', 'is still on its way'])(
     records['/adapted-plan'] = { adaptedPlan }
     await readPlans()
     const answer = server.hold('GET /adapted-plan')
-    if (former === 'has come') answer.release()
+    if (former === 'is loaded') answer.release()
     app.reads.refreshTrainingData({ domains: ['adaptedPlan'] })
     await settle(server)
-    expect(app.state.data.adaptedPlan).toEqual(former === 'has come' ? adaptedPlan : null)
+    expect(app.state.data.adaptedPlan).toEqual(former === 'is loaded' ? adaptedPlan : null)
 
     records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY, { templateName: 'new' })] }
     records['/adapted-plan'] = { adaptedPlan: { ...adaptedPlan, explanation: ['new'] } }
@@ -113,7 +113,7 @@ describe('the history of plans', () => {
     pageInfo: { offset, limit: 20, totalCount, hasMore: offset + 1 < totalCount },
   })
 
-  it('leaves a plan alone that a small read has renewed meanwhile', async () => {
+  it('keeps a newer plan that another request has loaded in the meantime', async () => {
     const { app, server, records } = athlete
     records['/plans/assigned'] = pageOf(0, 1)
     const answer = server.hold(PLANS)
@@ -128,7 +128,7 @@ describe('the history of plans', () => {
     expect(app.state.data.historyCoverage?.['anna']?.complete).toBe(true)
   })
 
-  it('comes back as long as it was, and also for a coach who looks at another athlete meanwhile', async () => {
+  it('is as long as before after a refresh, also if the coach has selected another athlete in the meantime', async () => {
     const { app, server } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
     const answerPages = (...offsets: number[]) => {
       for (const offset of offsets) server.answer(PLANS, pageOf(offset, 3))
@@ -143,12 +143,12 @@ describe('the history of plans', () => {
     const applied = vi.spyOn(app, 'changeData')
     await reading
     expect(server.seen(PLANS).map(request => request.query.get('offset'))).toEqual(['0', '1', '0', '1'])
-    // No render in between could find the list cut short.
+    // All pages are applied at once, so no render shows a shorter list.
     expect(applied).toHaveBeenCalledOnce()
     expect(app.state.data.historyCoverage?.['anna']?.pages).toHaveLength(2)
   })
 
-  it('asks again for the page that failed, whatever is asked for', async () => {
+  it('repeats the request for the page that has failed before it fetches others', async () => {
     const { app, server, records } = athlete
     records['/plans/assigned'] = pageOf(0, 2)
     await app.reads.loadPlanHistory()

@@ -2,8 +2,8 @@ import { normalizeAssignedSessionProjection } from '../../lib/training/plans/ses
 import type { MobileDataSnapshot } from '../../types/snapshot'
 
 /**
- * Whether a merge of training data has changed nothing, so that nothing need be stored or drawn. Where an item
- * stands does not count: each merge moves what it covers to the end of its list.
+ * True if a merge of training data has changed nothing, so that it needs neither a save nor a render. Ignores
+ * the order of items, because each merge moves some of them to the end of the list.
  */
 export function isTrainingUnchanged(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
   const hasHistory = after.readinessHistory.length > 0
@@ -16,22 +16,22 @@ export function isTrainingUnchanged(before: MobileDataSnapshot, after: MobileDat
     hasSameItems(before.prescriptionChanges, after.prescriptionChanges) &&
     Boolean(before.prescriptionChangesUnavailable) === Boolean(after.prescriptionChangesUnavailable) &&
     hasSameContent(before.adaptedPlan, after.adaptedPlan) &&
-    // The single entry counts only in place of a history.
+    // The single entry matters only if there is no history.
     (hasHistory || hasSameContent(before.readinessEntry, after.readinessEntry))
   )
 }
 
-/** Looks only into what the merge has replaced; the rest are the very same records. */
+/** Compares only the items that the merge has replaced. All others are the same objects. */
 function hasSameItems<Item>(
   before: readonly Item[] = [],
   after: readonly Item[] = [],
   normalize: (item: Item) => Item = item => item,
 ): boolean {
   if (before === after) return true
-  const kept = new Set(after)
-  const known = new Set(before)
-  const replaced = before.filter(item => !kept.has(item))
-  const added = after.filter(item => !known.has(item))
+  const current = new Set(after)
+  const previous = new Set(before)
+  const replaced = before.filter(item => !current.has(item))
+  const added = after.filter(item => !previous.has(item))
   return hasSameContent(replaced.map(normalize), added.map(normalize))
 }
 
