@@ -11,8 +11,8 @@ import type { SyncActionKind } from '../../types/sync'
 
 const DAYS = ['2025-03-10', '2025-03-11', '2025-03-12']
 
-it('sends no more health data once the consent is withdrawn, and all the rest', async () => {
-  const { app, server, records } = openQueue('device-health', 'readiness')
+it('after the user has revoked the consent, deletes queued health data without sending it, and sends the other writes', async () => {
+  const { app, server, records } = openAppWithQueue('device-health', 'readiness')
   Object.assign(records, { '/device-health/daily-summaries': {}, '/readiness': {} })
   const answer = server.hold('POST /device-health/daily-summaries')
   const flush = app.queue.tryFlushQueue()
@@ -30,8 +30,8 @@ it('sends no more health data once the consent is withdrawn, and all the rest', 
   expect(app.state.healthSyncReliability.status).toBe('idle')
 })
 
-it('tells what became of the writes and how long health data still waits', async () => {
-  const { app, server, records } = openQueue('device-health', 'readiness')
+it('shows how many writes were sent, refused and postponed, and stores when health data will be sent again', async () => {
+  const { app, server, records } = openAppWithQueue('device-health', 'readiness')
   records['/readiness'] = {}
   server.refuse('POST /readiness', 403, 'Отказано')
   const nextAttemptAt = new Date(Date.now() + 300_000).toISOString()
@@ -49,7 +49,7 @@ it('tells what became of the writes and how long health data still waits', async
   })
 })
 
-it('has many check-ins in the copy before the page may be closed, ten in one change', async () => {
+it('saves ten readiness entries of the server at once, while the eleventh is still being sent', async () => {
   const { app, server } = openSignedInApp(ATHLETE)
   const days = Array.from({ length: 11 }, (_, day) => `2025-03-${day + 10}`)
   saveQueue(days.map(entryDate => createPendingAction('readiness', { entryDate }, ATHLETE.id, ATHLETE.role)))
@@ -69,8 +69,8 @@ it('has many check-ins in the copy before the page may be closed, ten in one cha
   await flush
 })
 
-it('shows nobody a sent write that waits, should the same athlete sign in again meanwhile', async () => {
-  const { app, server, records } = openQueue('readiness')
+it('removes sent writes from the visible queue if the same athlete has signed in again during the flush', async () => {
+  const { app, server, records } = openAppWithQueue('readiness')
   records['/readiness'] = {}
   const answer = server.hold('POST /readiness')
   app.setQuietly({ queue: loadQueue() })
@@ -82,16 +82,16 @@ it('shows nobody a sent write that waits, should the same athlete sign in again 
   expect(app.state.queue).toEqual(loadQueue())
 })
 
-it('shows nothing as waiting that another tab has sent', async () => {
-  const { app } = openQueue('readiness')
+it('removes writes from the visible queue that another tab has sent', async () => {
+  const { app } = openAppWithQueue('readiness')
   app.update({ queue: loadQueue() })
   saveQueue([])
   await app.queue.tryFlushQueue({ silent: true })
   expect(app.root.querySelector('.queue-panel')).toBeNull()
 })
 
-it('lets a refresh through that a failing write has run beside', async () => {
-  const { app, server, records } = openQueue('readiness')
+it('applies the response of a refresh if a write has failed in the meantime', async () => {
+  const { app, server, records } = openAppWithQueue('readiness')
   Object.assign(records, {
     '/plans/assigned': { assignedPlans: [makePlan('plan', todayValue())] },
     '/execution': { results: [] },
@@ -106,8 +106,8 @@ it('lets a refresh through that a failing write has run beside', async () => {
   expect(app.state.data.assignedPlans).toHaveLength(1)
 })
 
-/** One write of each kind for each day. */
-function openQueue(...kinds: SyncActionKind[]) {
+/** Opens the app with a queue that contains a write of each kind for each day. */
+function openAppWithQueue(...kinds: SyncActionKind[]) {
   const signedIn = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
   const queue = kinds.flatMap(kind =>
     DAYS.map(entryDate =>

@@ -37,7 +37,7 @@ import type { ScreenId } from '../common/state'
 import { formatSyncResult } from './queue-texts'
 
 const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
-const NOT_COPIED =
+const NOT_SAVED_MESSAGE =
   'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Черновик сохранён; обновите данные.'
 
 interface FlushOptions {
@@ -45,26 +45,29 @@ interface FlushOptions {
   healthDataOnly?: boolean
 }
 
-/** One run over the queue, for the user who was signed in at its start. */
+/** A flush of the queue, for the user who was signed in at its start. */
 interface Flush {
   isSilent: boolean
   isHealthDataOnly: boolean
   user: MobileUser
   owner: SignedInUser
   hadHealthConsent: boolean
-  /** What the athlete had typed and not sent when the run began. */
+  /** The unsent report drafts at the start of the flush. */
   drafts: ExecutionQueueDraftCapture[]
-  /** The reports that the server has taken so far. */
+  /** The reports that the server has accepted so far. */
   reports: ExecutionAcknowledgement[]
-  /** False once the phone's copy lacks one of them. */
-  isCopied: boolean
+  /** False if one of these reports could not be saved to local storage. */
+  isSaved: boolean
 }
 
-/** Sends the writes that wait on the phone and works in what the server makes of them. */
+/** Sends the pending writes of the queue and applies the server's responses. */
 export class FlushActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Nothing when no flush started; null when it failed or its owner left. */
+  /**
+   * Sends the pending writes. Returns undefined if no flush was started. Returns null if the flush has failed
+   * or the user has signed out.
+   */
   async tryFlushQueue(options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
     const flush = this.prepare(options)
     if (!flush) return undefined
@@ -80,7 +83,8 @@ export class FlushActions {
     try {
       const result = await this.send(flush)
       if (!owner.isCurrent()) {
-        // Whoever is signed in by now may be the same user, and would see what was sent still waiting.
+        // The same user may have signed in again. Without this, the sent writes would still be visible as
+        // pending.
         app.updateInBackground({ queue: loadQueue() })
         return null
       }
@@ -88,7 +92,7 @@ export class FlushActions {
       return result
     } finally {
       app.syncQueueFlushInFlight = false
-      // A change of the user leaves the flag to the flush that has set it.
+      // Also clears the flag after a change of user, because nothing else clears it.
       if (!isSilent && app.state.isSyncing) app.updateInBackground({ isSyncing: false })
     }
   }
@@ -100,15 +104,16 @@ export class FlushActions {
     if (!user || !navigator.onLine || app.syncQueueFlushInFlight) return null
 
     const queue = loadQueue()
-    // Another tab has sent some of it, or has more.
+    // Updates the visible queue if another tab has changed the stored one.
     if (queue.length !== app.state.queue.length) app.updateInBackground({ queue })
     const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthDataSyncAction(action.kind)
-    const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
-    // What waits for its user's answer is due, and would draw the page again at each tick.
-    const isSendable = (action: PendingSyncAction) =>
+    const pending = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
+    // Ignores health data that waits until the athlete has said whose phone this is. It would start a silent
+    // flush with every live refresh.
+    const canSend = (action: PendingSyncAction) =>
       isPendingSyncActionDue(action) &&
       getHealthWritePermission(app.state.healthDataConsent, action) !== 'waiting'
-    if (silent && !waiting.some(isSendable)) return null
+    if (silent && !pending.some(canSend)) return null
 
     return {
       isSilent: silent,
@@ -118,7 +123,7 @@ export class FlushActions {
       hadHealthConsent: app.consent.hasHealthDataConsent(),
       drafts: captureExecutionQueueDrafts(queue, listStoredPlans(data), apiBaseUrl, user.id, loadFormDraft),
       reports: [],
-      isCopied: true,
+      isSaved: true,
     }
   }
 
@@ -130,8 +135,8 @@ export class FlushActions {
         healthDataConsentGranted: write => getHealthWritePermission(app.state.healthDataConsent, write),
         healthDataOnly: isHealthDataOnly,
         isCurrent: owner.isCurrent,
-        applyOutcomes: answered => {
-          if (owner.isCurrent()) this.enter(flush, answered)
+        applyOutcomes: outcomes => {
+          if (owner.isCurrent()) this.applyOutcomes(flush, outcomes)
         },
       })
     } catch (error) {
@@ -142,41 +147,45 @@ export class FlushActions {
     }
   }
 
-  /** What has been sent so far stands in the phone's copy before it leaves the queue, on the phone and on the page. */
-  private enter(flush: Flush, answered: SyncFlushResult): void {
+  /**
+   * Applies the outcomes of the writes that were sent. The server's records are saved to local storage before
+   * the writes leave the queue, so that no data is missing if the app is closed.
+   */
+  private applyOutcomes(flush: Flush, outcomes: SyncFlushResult): void {
     const { app } = this
-    for (const { body } of answered.healthWrites) markDirectWatchRawCacheDelivered(body)
-    // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
-    // at every tick, and on a slow network no read would ever be new enough.
-    if (answered.syncedCount > answered.healthSyncedCount) app.assignedSessionMutationGeneration += 1
+    for (const { body } of outcomes.healthWrites) markDirectWatchRawCacheDelivered(body)
+    // Running requests are outdated only if the server has accepted a write. A write that keeps failing is
+    // sent with every live refresh. On a slow connection, it would outdate every response.
+    if (outcomes.syncedCount > outcomes.healthSyncedCount) app.assignedSessionMutationGeneration += 1
 
-    const isCopied = this.copyRecords(answered)
-    app.readiness.renewDrafts(answered.readinessEntries)
-    if (answered.executionAcknowledgements.length > 0) {
-      flush.isCopied &&= isCopied
-      if (isCopied) this.clearReportDrafts(flush, answered)
+    const isSaved = this.saveServerRecords(outcomes)
+    app.readiness.renewDrafts(outcomes.readinessEntries)
+    if (outcomes.executionAcknowledgements.length > 0) {
+      flush.isSaved &&= isSaved
+      if (isSaved) this.clearReportDrafts(flush, outcomes)
     }
-    app.setQuietly({ queue: answered.queue })
+    app.setQuietly({ queue: outcomes.queue })
     app.connection.updateConnectionDisplay()
   }
 
   /**
-   * Everything in one change, since storing the copy holds up the page. What is asked about a held write is answered by
-   * what stands on the server, so that comes along. False when the copy lacks a report afterwards.
+   * Saves the server's records with a single change, because each save blocks the app for a moment. Includes
+   * the newer records that conflict with queued writes, so that the user can compare both. Returns false if a
+   * report could not be saved.
    */
-  private copyRecords(answered: SyncFlushResult): boolean {
-    const reports = answered.executionAcknowledgements.map(({ result }) => result)
-    const readable = reports.filter(isExecutionResult)
+  private saveServerRecords(outcomes: SyncFlushResult): boolean {
+    const reports = outcomes.executionAcknowledgements.map(({ result }) => result)
+    const validReports = reports.filter(isExecutionResult)
     const records: ServerRecord[] = [
-      ...answered.newerRecords,
-      ...answered.readinessEntries.map(entry => ({ entry })),
-      ...answered.coachDiaryEntries.map(coachEntry => ({ coachEntry })),
-      ...readable.map(result => ({ result })),
+      ...outcomes.newerRecords,
+      ...outcomes.readinessEntries.map(entry => ({ entry })),
+      ...outcomes.coachDiaryEntries.map(coachEntry => ({ coachEntry })),
+      ...validReports.map(result => ({ result })),
     ]
     if (records.length === 0) return reports.length === 0
     const savedAt = new Date().toISOString()
     const isStored = this.app.changeData(data => ({ ...records.reduce(withRecord, data), savedAt }))
-    return isStored && readable.length === reports.length
+    return isStored && validReports.length === reports.length
   }
 
   private clearReportDrafts(flush: Flush, { executionAcknowledgements, queue }: SyncFlushResult): void {
@@ -198,8 +207,8 @@ export class FlushActions {
     const { app } = this
     const { queue } = result
     app.readiness.dropSavedDrafts()
-    if (!flush.isCopied) {
-      app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
+    if (!flush.isSaved) {
+      app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_SAVED_MESSAGE })
       return
     }
     app.updateInBackground({
@@ -207,13 +216,13 @@ export class FlushActions {
       healthSyncReliability: this.recordHealthSync(flush, result),
       ...(!flush.isSilent && { isSyncing: false, message: formatSyncResult(result) }),
     })
-    if (result.syncedCount > 0) this.startReads(flush.owner, result)
+    if (result.syncedCount > 0) this.refreshAfterFlush(flush.owner, result)
   }
 
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
     const { healthSyncReliability: state } = this.app.state
     const { hadHealthConsent, user } = flush
-    // The record has been deleted with the consent.
+    // This state was deleted when the user revoked the consent.
     if (hadHealthConsent && !this.app.consent.hasHealthDataConsent()) return state
     const { queue, healthSyncedCount, healthFailedCount } = result
     const next = completeHealthSyncQueueFlush({
@@ -229,7 +238,7 @@ export class FlushActions {
     return next
   }
 
-  private startReads(owner: SignedInUser, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
+  private refreshAfterFlush(owner: SignedInUser, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
     const { app } = this
     if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
     app.directWatch.delivery.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})

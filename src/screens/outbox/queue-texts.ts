@@ -3,7 +3,7 @@ import { formatDateTime } from '../../lib/dates'
 import { sessionCancellationCopy } from '../../lib/training/plans/session-cancellation.copy'
 import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 
-/** How far a waiting write has come. */
+/** Returns the status of a queued write. */
 export function formatQueueItemStatus(action: PendingSyncAction): string {
   const { isSessionCancelled, lastError, nextAttemptAt, status } = action
   if (isSessionCancelled) return 'Тренировка отменена · отчёт ждёт'
@@ -12,7 +12,7 @@ export function formatQueueItemStatus(action: PendingSyncAction): string {
   return nextAttemptAt ? `Повтор после ${formatDateTime(nextAttemptAt)}` : 'Повторим при синхронизации'
 }
 
-/** What the user can do about a write that has failed. */
+/** Returns what the user can do about a write that has failed. */
 export function queueRecoveryHint(action: PendingSyncAction): string {
   const { isSessionCancelled, kind, lastStatusCode, status } = action
   if (isSessionCancelled) return SESSION_CANCELLED
@@ -36,12 +36,14 @@ const HINTS_BY_STATUS_CODE = new Map<number | null | undefined, string>([
   ],
 ])
 
-/** The session, or its report, has changed on the server since the athlete began to write. */
+/**
+ * Returns the text for a report whose training session, or whose earlier report, has changed on the server.
+ */
 export function getExecutionConflictText(): string {
   return sessionCancellationCopy[readinessLocale()].executionConflict
 }
 
-/** What became of the writes in one run; null when there is nothing to tell. */
+/** Returns a summary of a flush, or null if there is nothing to report. */
 export function formatSyncResult(result: SyncFlushResult): string | null {
   const { consentBlockedCount, deferredCount, healthFailedCount, refusedWrites, syncedCount } = result
   const refusals = refusedWrites.map(describeRefusal)

@@ -4,9 +4,9 @@ import { onEach } from '../../lib/hooks'
 import { loadQueue } from '../../storage/local-store'
 import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/queue-changes'
 import type { MobileApp } from '../app/mobile-app'
-import { clearSentDrafts, openQueuedWrite } from './queued-write'
+import { deleteDraftsOfWrite, openQueuedWrite } from './queued-write'
 
-/** The buttons of the queue panel; each carries the id of its write. */
+/** Binds the buttons of the queue. Each button contains the id of its write. */
 export function bindQueueHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-queue-retry', 'click', button => retry(app, button.dataset['queueRetry'] ?? ''))
   onEach(root, 'data-queue-discard', 'click', button => discard(app, button.dataset['queueDiscard'] ?? ''))
@@ -24,7 +24,7 @@ function retry(app: MobileApp, id: string): void {
   }
   const { id: ownerId, role } = session.user
   if (!changeQueue(app, () => retryQueuedAction(id, ownerId, role))) return
-  // The button goes with the next render; without the focus on it that render need not wait.
+  // Removes the focus from the button, because it would delay the next render.
   blurActiveControl()
   app.queue.tryFlushQueue()
 }
@@ -38,11 +38,11 @@ function discard(app: MobileApp, id: string): void {
   )
   const action = app.state.queue.find(queued => queued.id === id)
   if (!isConfirmed || !changeQueue(app, () => discardInvalidQueuedAction(id, ownerId))) return
-  if (action) clearSentDrafts(app.state, action)
+  if (action) deleteDraftsOfWrite(app.state, action)
   app.update({ queue: loadQueue(), message: 'Неотправленная запись удалена с телефона.' })
 }
 
-/** False when nothing has changed, also for want of room on the phone, which the user is told. */
+/** Returns false if the queue has not changed. If the storage is full, also shows an error. */
 function changeQueue(app: MobileApp, change: () => boolean): boolean {
   try {
     return change()

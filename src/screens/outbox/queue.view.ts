@@ -12,8 +12,8 @@ import type { AppState } from '../common/state'
 import { formatQueueItemStatus, queueRecoveryHint } from './queue-texts'
 import { renderRecords, type ShownRecord } from './queued-record.view'
 
-/** These kinds belong to a day that can be opened. */
-const OPENED_KINDS: ReadonlySet<SyncActionKind> = new Set<SyncActionKind>([
+/** Writes of these kinds belong to a day that the user can open. */
+const KINDS_WITH_DAY: ReadonlySet<SyncActionKind> = new Set<SyncActionKind>([
   'readiness',
   'execution',
   'coach-diary',
@@ -21,12 +21,12 @@ const OPENED_KINDS: ReadonlySet<SyncActionKind> = new Set<SyncActionKind>([
 const RESTORE = 'Восстановить в черновик'
 const OPEN_DAY = 'Открыть день на сервере'
 
-/** The user's writes that the server has not accepted; nothing when there are none. */
+/** Renders the user's writes that the server has not accepted. Returns null if there are none. */
 export function renderQueue(state: AppState): Markup | null {
   const { user } = state.session
   const actions = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   if (actions.length === 0) return null
-  const entries = actions.filter(action => !isShownWithEarlier(actions, action))
+  const entries = actions.filter(action => !isPartOfEarlierEntry(actions, action))
   const needsAttention = actions.some(({ status }) => status === 'invalid')
   return html`<details class="queue-panel${needsAttention && ' is-invalid'}" data-keep="queue ${state.selectedScreen}">
     <summary>Отправка записей: ${actions.length} · ${needsAttention ? 'нужно внимание' : 'ожидают отправки'}</summary>
@@ -37,8 +37,11 @@ export function renderQueue(state: AppState): Markup | null {
   </details>`
 }
 
-/** What was refused of one report is one entry, for its athlete decides about all of it at once. */
-function isShownWithEarlier(actions: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
+/**
+ * True if a refused write is shown in the entry of an earlier one: the user decides about all writes of a
+ * report together.
+ */
+function isPartOfEarlierEntry(actions: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
   return action.status === 'invalid' && listWritesDecidedTogether(actions, action)[0] !== action
 }
 
@@ -47,28 +50,29 @@ function renderEntry(state: AppState, action: PendingSyncAction): Markup {
   const isInvalid = status === 'invalid'
   const tone = isInvalid ? ' is-invalid' : lastError ? ' is-warning' : ''
   const writes = isInvalid ? listWritesDecidedTogether(state.queue, action) : [action]
-  const newer = writes.flatMap(write => findNewerOnServer(state, write))
-  const isOpen = newer.length > 0
-  const isDiaryHeld = !hasDiaryArrived(state, action)
+  const serverRecords = writes.flatMap(write => findServerRecord(state, write))
+  const hasConflict = serverRecords.length > 0
+  const mustShowDiary = !isDiaryOnServer(state, action)
   const toShown = (values: Record<string, unknown>) =>
-    nameRecord(state, isDiaryHeld ? values : { ...values, notes: null })
+    toShownRecord(state, mustShowDiary ? values : { ...values, notes: null })
   return html`<article class="queue-entry${isInvalid && ' is-invalid'}">
     <div class="card-head"><strong>${label}</strong> <p>${formatDateTime(createdAt)}</p></div>
     <span class="chip${tone}">${formatQueueItemStatus(action)}</span>
     ${renderRecords(
       'Данные неотправленной записи',
       writes.map(({ body }) => toShown(body)),
-      // Both stand open beside each other, whatever was closed before.
-      { key: `${isOpen ? 'held' : 'queued'} ${id}`, isOpen },
+      // Opens both versions if there is a conflict. The key then differs from the key without a conflict, so
+      // that a section that the user has closed opens again.
+      { key: `${hasConflict ? 'held' : 'queued'} ${id}`, isOpen: hasConflict },
     )}
-    ${renderRecords('Сейчас на сервере', newer.map(toShown), { key: `newer ${id}`, isOpen })}
+    ${renderRecords('Сейчас на сервере', serverRecords.map(toShown), { key: `newer ${id}`, isOpen: hasConflict })}
     ${lastError && html`<p class="muted">${queueRecoveryHint(action)}</p>`}
     <div class="actions">${renderActions(state, action)}</div>
   </article>`
 }
 
-/** What somebody has said since the write was made, as the phone has it by now. */
-function findNewerOnServer({ data }: AppState, action: PendingSyncAction): Record<string, unknown>[] {
+/** Returns the newer record with which a refused write conflicts. Returns [] if there is no conflict. */
+function findServerRecord({ data }: AppState, action: PendingSyncAction): Record<string, unknown>[] {
   const { isSessionCancelled, known, lastStatusCode, status } = action
   if (status !== 'invalid' || lastStatusCode !== 409 || isSessionCancelled || !known) return []
   const { coachEntry, entry, result } = findRecord(data, action, known.athleteId)
@@ -76,27 +80,33 @@ function findNewerOnServer({ data }: AppState, action: PendingSyncAction): Recor
   return record ? [{ ...record }] : []
 }
 
-/** The blocks of a report bear one diary: its coach has read it with those that have arrived. */
-function hasDiaryArrived(state: AppState, { body }: PendingSyncAction): boolean {
+/**
+ * True if the diary in a write has reached the server with another block of the same report. All blocks of a
+ * report contain the same diary.
+ */
+function isDiaryOnServer(state: AppState, { body }: PendingSyncAction): boolean {
   const plan = getAssignedPlanById(state, String(body['assignedPlanId']))
   const session = findSessionOfBlock(plan, body['assignedBlockId'])
   if (!plan || !session) return false
   return isSameSessionNote(getExecutionSessionStoredNote(state, plan.id, session), String(body['notes']))
 }
 
-/** Blocks are told apart by their names. */
-function nameRecord(state: AppState, values: Record<string, unknown>): ShownRecord {
+/** Adds the name of the block, because a report can contain several blocks. */
+function toShownRecord(state: AppState, values: Record<string, unknown>): ShownRecord {
   const { assignedBlockId, assignedPlanId } = values
   const plan = getAssignedPlanById(state, String(assignedPlanId))
   const block = findSessionOfBlock(plan, assignedBlockId)?.blocks.find(({ id }) => id === assignedBlockId)
   return { name: block?.name ?? null, values }
 }
 
-/** A write that still waits cannot be deleted; one that was refused can be repeated once its session is on again. */
+/**
+ * Pending writes can't be deleted. A refused report can be retried only if its training session was
+ * cancelled: the server accepts the report after the coach has restored the session.
+ */
 function renderActions({ isOnline, isSyncing }: AppState, action: PendingSyncAction): Markup[] {
   const { id, isSessionCancelled, kind, status } = action
   const isInvalid = status === 'invalid'
-  const openLabel = OPENED_KINDS.has(kind) && (isInvalid || kind === 'readiness' ? RESTORE : OPEN_DAY)
+  const openLabel = KINDS_WITH_DAY.has(kind) && (isInvalid || kind === 'readiness' ? RESTORE : OPEN_DAY)
   const retry = html`<button
     class="secondary-action"
     type="button"

@@ -17,46 +17,48 @@ import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { AppState } from '../common/state'
 
-/** A form's unsent input as it was when the write was made. */
+/** The draft of a form, recreated from a queued write. */
 export interface RestoredDraft {
   scope: FormDraftScope
   fields: FormDraftFields
-  /** Whether a draft of today still says what was sent. */
-  isSaidBy: (draft: FormDraftFields) => boolean
+  /** True if another draft of this form contains the same input. */
+  matches: (draft: FormDraftFields) => boolean
 }
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
-/** The drafts of the write's forms that say something else by now. */
-export function findNewerDrafts(drafts: readonly RestoredDraft[]): RestoredDraft[] {
-  return drafts.filter(({ isSaidBy, scope }) => {
+/** Returns the drafts that would overwrite different input in local storage. */
+export function findChangedDrafts(drafts: readonly RestoredDraft[]): RestoredDraft[] {
+  return drafts.filter(({ matches, scope }) => {
     const draft = loadFormDraft(scope)
-    return draft !== null && !isSaidBy(draft)
+    return draft !== null && !matches(draft)
   })
 }
 
-/** What the forms of the write's day held; empty for a write whose form the phone cannot name. */
-export function createDrafts(state: State, action: PendingSyncAction, day: string): RestoredDraft[] {
+/**
+ * Recreates the drafts of the forms in which a queued write was entered. Returns [] if the form is unknown.
+ */
+export function createDraftsFromWrite(state: State, action: PendingSyncAction, day: string): RestoredDraft[] {
   switch (action.kind) {
     case 'readiness': {
       const scope = getReadinessDraftScope(state.session, day)
-      return scope ? [createDraft(scope, readCheckIn(action.body))] : []
+      return scope ? [createDraft(scope, getReadinessFields(action.body))] : []
     }
     case 'coach-diary':
-      return createAnswerDraft(state, action, day)
+      return createCoachReplyDraft(state, action, day)
     default:
       return createReportDrafts(state, listWritesDecidedTogether(state.queue, action))
   }
 }
 
 function createDraft(scope: FormDraftScope, fields: FormDraftFields): RestoredDraft {
-  const isSaidBy = (draft: FormDraftFields) =>
+  const matches = (draft: FormDraftFields) =>
     Object.entries(fields).every(([name, value]) => !(name in draft) || draft[name] === value)
-  return { scope, fields, isSaidBy }
+  return { scope, fields, matches }
 }
 
-/** The questionnaire as it was filled in. Its lists of choices take text only, also for yes and no. */
-function readCheckIn(body: PendingSyncAction['body']): FormDraftFields {
+/** Converts a readiness entry to the fields of its form. Selects need text, also for yes and no. */
+function getReadinessFields(body: PendingSyncAction['body']): FormDraftFields {
   const { observationContext, ...answers } = body
   if (isRecord(observationContext)) {
     const { observedAt, trainingRelation } = observationContext
@@ -70,7 +72,11 @@ function readCheckIn(body: PendingSyncAction['body']): FormDraftFields {
   return fields
 }
 
-function createAnswerDraft({ session }: State, { body }: PendingSyncAction, day: string): RestoredDraft[] {
+function createCoachReplyDraft(
+  { session }: State,
+  { body }: PendingSyncAction,
+  day: string,
+): RestoredDraft[] {
   const { assignedPlanId, athleteId, notes } = body
   const response = parseCoachDiaryResponse(notes)
   const scope: FormDraftScope = {
@@ -86,7 +92,10 @@ function createAnswerDraft({ session }: State, { body }: PendingSyncAction, day:
   return [createDraft(scope, { notes: text, ...(response && { decision: response.decision }) })]
 }
 
-/** One for the diary of the session and one for each of its blocks, for the session as it stands now. */
+/**
+ * Creates a draft for the diary of the training session and one for each block. They belong to the current
+ * version of the training session.
+ */
 function createReportDrafts(
   { data, session }: State,
   reports: readonly PendingSyncAction[],
@@ -101,13 +110,13 @@ function createReportDrafts(
     const block = {
       scope: blockScope,
       fields: { ...createDraftFromReport(body), expectedSessionStatusRevision },
-      isSaidBy: (draft: FormDraftFields) => matchesSentReport(draft, body),
+      matches: (draft: FormDraftFields) => matchesSentReport(draft, body),
     }
     if (index > 0 || typeof notes !== 'string' || !parseAthleteSessionDiary(notes)) return [block]
     const diary = {
       scope: diaryScope,
       fields: { diary: notes, completionChosen: true, expectedSessionStatusRevision },
-      isSaidBy: (draft: FormDraftFields) => matchesSentDiary(draft, notes),
+      matches: (draft: FormDraftFields) => matchesSentDiary(draft, notes),
     }
     return [diary, block]
   })

@@ -6,34 +6,34 @@ import {
 } from '../../lib/diary/athlete-session-diary'
 import { renderRecords } from './queued-record.view'
 
-const show = (values: Record<string, unknown>) =>
+const render = (values: Record<string, unknown>) =>
   String(renderRecords('Запись', [{ name: null, values }], { key: 'record', isOpen: true }))
 
-const MOMENT = '2026-03-11T07:00:00.000Z'
+const TIMESTAMP = '2026-03-11T07:00:00.000Z'
 const CONTEXT = { observedAt: null, trainingRelation: 'unknown' }
-const MORNING = { ...GOOD_MORNING, entryDate: '2026-03-11', observationContext: CONTEXT }
+const READINESS = { ...GOOD_MORNING, entryDate: '2026-03-11', observationContext: CONTEXT }
 
 test.each([
   ...Object.entries(GOOD_MORNING).map(([name, value]) => ({
     [name]: value === false ? true : Number(value) + 1,
   })),
-  { observationContext: { ...CONTEXT, observedAt: MOMENT } },
+  { observationContext: { ...CONTEXT, observedAt: TIMESTAMP } },
   { observationContext: { ...CONTEXT, trainingRelation: 'rest_day' } },
-])('two check-ins differ by %o, and show it', change => {
-  const changed = show({ ...MORNING, ...change })
-  expect(changed).not.toBe(show(MORNING))
-  // The server keeps the context elsewhere in its record.
-  const { observationContext, ...answers } = { ...MORNING, ...change }
-  expect(show({ ...answers, assessment: { observationContext } })).toBe(changed)
+])('shows that two readiness entries differ in %o', change => {
+  const changed = render({ ...READINESS, ...change })
+  expect(changed).not.toBe(render(READINESS))
+  // The server's record contains the context in its assessment, and must look the same.
+  const { observationContext, ...answers } = { ...READINESS, ...change }
+  expect(render({ ...answers, assessment: { observationContext } })).toBe(changed)
 })
 
 const restriction = { bodyArea: 'knee', side: 'left', change: 'appeared', impact: 'reduced_session' }
-const HURT = { completion: 'modified', blockers: ['pain_or_restriction'], restriction }
+const DIARY_WITH_PAIN = { completion: 'modified', blockers: ['pain_or_restriction'], restriction }
 
 test.each<AthleteSessionDiaryInput>([
   { completion: 'partial' },
   { actualDurationMinutes: 50 },
-  { actualStartedAt: MOMENT },
+  { actualStartedAt: TIMESTAMP },
   { scheduleChanged: false },
   { actualRpe: 8 },
   { successfulAspects: ['coach_task'] },
@@ -43,7 +43,8 @@ test.each<AthleteSessionDiaryInput>([
   { restriction: { ...restriction, side: 'right' } },
   { restriction: { ...restriction, change: 'worsened' } },
   { restriction: { ...restriction, impact: 'stopped_session' } },
-])('two reports differ by %o, and show it', change => {
-  const read = (diary: AthleteSessionDiaryInput) => show({ notes: serializeAthleteSessionDiary(diary) })
-  expect(read({ ...HURT, ...change })).not.toBe(read(HURT))
+])('shows that two reports differ in %o', change => {
+  const renderDiary = (diary: AthleteSessionDiaryInput) =>
+    render({ notes: serializeAthleteSessionDiary(diary) })
+  expect(renderDiary({ ...DIARY_WITH_PAIN, ...change })).not.toBe(renderDiary(DIARY_WITH_PAIN))
 })

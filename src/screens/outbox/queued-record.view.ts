@@ -13,8 +13,8 @@ import { readinessCopy } from '../../lib/readiness/readiness.copy'
 import { isReportedIsoTimestamp } from '../../lib/reported-time'
 import type { AthleteSessionDiary, DiaryCompletion } from '../../types/diary'
 
-/** What an athlete or a coach has entered, in the order in which it is shown. */
-const TERMS = Object.entries({
+/** The labels of the fields that an athlete or a coach can enter, in the order in which they are shown. */
+const FIELD_LABELS = Object.entries({
   entryDate: 'Дата',
   trainingDate: 'Дата тренировки',
   bodyWeight: 'Вес тела, кг',
@@ -42,29 +42,29 @@ const TERMS = Object.entries({
   coachNotes: 'Заметки тренера',
 })
 
-const COMPLETIONS: Record<DiaryCompletion, string> = {
+const COMPLETION_LABELS: Record<DiaryCompletion, string> = {
   completed: 'По плану',
   modified: 'С изменениями',
   partial: 'Частично',
   missed: 'Не выполнено',
 }
 
-/** A write or a record of the server; one of several bears the name of what it is about. */
+/** A queued write or a record of the server. If there are several, `name` says to what each one belongs. */
 export interface ShownRecord {
   name: string | null
   values: Record<string, unknown>
 }
 
 /**
- * What they say; null when there is nothing to read, as in an acknowledgement. Somebody may have to choose between two
- * of them, so whatever makes two versions differ is shown.
+ * Renders the content of the records, or returns null if there is none. Shows every field in which two
+ * versions can differ, because the user may have to choose between them.
  */
 export function renderRecords(
   title: string,
   records: readonly ShownRecord[],
   { key, isOpen }: { key: string; isOpen: boolean },
 ): Markup | null {
-  // The blocks of one report carry the same diary.
+  // All blocks of a report contain the same diary, which is shown only one time.
   const notes = new Set(records.map(({ values }) => values['notes']))
   const parts = [
     ...records.map(renderRecord),
@@ -92,26 +92,29 @@ function renderRecord({ name, values }: ShownRecord): Markup | null {
 }
 
 function renderValues(record: Record<string, unknown>): Markup | null {
-  const known = TERMS.filter(([field]) => isDefined(record[field]) && record[field] !== '')
+  const known = FIELD_LABELS.filter(([field]) => isDefined(record[field]) && record[field] !== '')
   if (known.length === 0) return null
   return html`<dl class="rows">
     ${known.map(([field, term]) => html`<div class="row"><dt>${term}</dt> <dd>${formatValue(record[field])}</dd></div>`)}
   </dl>`
 }
 
-/** A check-in that waits holds it itself, one of the server in its assessment. */
+/**
+ * Renders when and in which context the athlete has answered. A queued readiness entry contains this itself,
+ * a record of the server contains it in its assessment.
+ */
 function renderObservation({ assessment, observationContext }: Record<string, unknown>): Markup | null {
   const context = isRecord(assessment) ? assessment['observationContext'] : observationContext
   const { observedAt, trainingRelation } = isRecord(context) ? context : {}
   const { context: relation, observedAt: time, ...copy } = readinessCopy.ru
   const parts = [
     isReportedIsoTimestamp(observedAt) && `${time} ${formatDateTime(observedAt)}`,
-    isOneOf(NAMED_RELATIONS, trainingRelation) && `${relation}: ${copy[trainingRelation]}`,
+    isOneOf(LABELED_RELATIONS, trainingRelation) && `${relation}: ${copy[trainingRelation]}`,
   ].filter(Boolean)
   return parts.length > 0 ? html`<p>${parts.join(' · ')}</p>` : null
 }
 
-const NAMED_RELATIONS = ['before_training', 'after_training', 'rest_day'] as const
+const LABELED_RELATIONS = ['before_training', 'after_training', 'rest_day'] as const
 
 function renderNotes(notes: string): (Markup | null)[] {
   const diary = parseAthleteSessionDiary(notes)
@@ -119,7 +122,7 @@ function renderNotes(notes: string): (Markup | null)[] {
   const comment = diary ? diary.comment : getCoachDiaryDisplayText(notes)
   return [
     diary && html`<p>${describeDiary(diary)}</p>`,
-    diary && renderCourse(diary),
+    diary && renderDiaryDetails(diary),
     answer && html`<p>Решение: ${COACH_DIARY_RESPONSE_DECISION_LABELS[answer.decision]}</p>`,
     renderComment(comment),
   ]
@@ -141,10 +144,10 @@ function renderComment(text: string): Markup | null {
 
 function describeDiary({ completion, actualDurationMinutes, actualRpe }: AthleteSessionDiary): string {
   const minutes = actualDurationMinutes ?? 'не указано'
-  return `Дневник: ${COMPLETIONS[completion]}; время: ${minutes} мин; RPE: ${actualRpe ?? 'не указан'}`
+  return `Дневник: ${COMPLETION_LABELS[completion]}; время: ${minutes} мин; RPE: ${actualRpe ?? 'не указан'}`
 }
 
-function renderCourse(diary: AthleteSessionDiary): Markup {
+function renderDiaryDetails(diary: AthleteSessionDiary): Markup {
   const { actualStart, no, scheduleChanged, yes } = readinessCopy.ru
   const { actualStartedAt, restriction, scheduleChanged: isMoved } = diary
   const parts = [

@@ -10,7 +10,7 @@ import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
 
 const YESTERDAY = '2025-03-10'
 
-describe('a refused morning of yesterday', () => {
+describe('a refused readiness entry of yesterday', () => {
   const body = {
     entryDate: YESTERDAY,
     painLevel: 0,
@@ -22,8 +22,8 @@ describe('a refused morning of yesterday', () => {
     },
   }
 
-  it('comes back into the form with every answer, on its own day', () => {
-    const { app, scope, press } = openWrite('readiness', body)
+  it('is restored in the form of its day with all answers', () => {
+    const { app, scope, press } = openAppWithWrite('readiness', body)
     press()
     expect(loadFormDraft(scope)).toEqual({
       entryDate: YESTERDAY,
@@ -42,8 +42,8 @@ describe('a refused morning of yesterday', () => {
     expect(app.state.queue).toHaveLength(1)
   })
 
-  it('replaces newer input only when the athlete agrees', () => {
-    const { app, scope, press } = openWrite('readiness', body)
+  it('does not replace newer input if the athlete declines', () => {
+    const { app, scope, press } = openAppWithWrite('readiness', body)
     const typed = { painLevel: '4' }
     saveFormDraft(scope, typed)
     vi.stubGlobal('confirm', () => false)
@@ -53,9 +53,9 @@ describe('a refused morning of yesterday', () => {
   })
 })
 
-it("leads a coach to the plan's day and athlete, past an open workout", () => {
+it('opens the day and the athlete of the plan for a coach, and closes an open workout', () => {
   const body = { assignedPlanId: 'plan', entryDate: '2025-01-01' }
-  const { app, press } = openWrite('coach-diary', body, COACH, 'pending')
+  const { app, press } = openAppWithWrite('coach-diary', body, COACH, 'pending')
   app.update({ coachDeviceWorkoutDetailId: 'run', selectedAthleteId: 'boris' })
   press()
   expect(app.state).toMatchObject({
@@ -67,15 +67,18 @@ it("leads a coach to the plan's day and athlete, past an open workout", () => {
   })
 })
 
-it('leads an athlete to the session that the report is about', () => {
-  const { app, press } = openWrite('execution', { assignedPlanId: 'plan', assignedBlockId: 'strength' })
+it('opens the training session of a queued report for an athlete', () => {
+  const { app, press } = openAppWithWrite('execution', {
+    assignedPlanId: 'plan',
+    assignedBlockId: 'strength',
+  })
   press()
   const open = app.root.querySelector<HTMLElement>('[data-execution-session-key][open]')
   expect(open?.dataset['executionSessionId']).toBe('evening')
 })
 
-/** The application with one write in its queue, and what the button of that write does. */
-function openWrite(
+/** Opens the app with one write in the queue. `press` presses the button that opens this write. */
+function openAppWithWrite(
   kind: SyncActionKind,
   body: object,
   user: MobileUser = ATHLETE,

@@ -12,52 +12,52 @@ import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
 import { scrollToOpenSession } from '../common/scroll-to-session'
 import type { AppState } from '../common/state'
-import { createDrafts, findNewerDrafts, type RestoredDraft } from './queued-draft'
+import { createDraftsFromWrite, findChangedDrafts, type RestoredDraft } from './queued-draft'
 
-const RESTORED =
+const RESTORED_MESSAGE =
   'Данные неотправленной записи восстановлены в черновик. Исходная версия остаётся в списке отправки.'
-const OPENED =
+const OPENED_MESSAGE =
   'Открыт день на сервере. Исходные неотправленные данные доступны в списке отправки; они не заменяются автоматически.'
 
 /**
- * Leads to the day that a write in the queue is about. One that has to be made anew goes back into its form; the write
- * itself stays until the server has accepted a newer one.
+ * Opens the day to which a queued write belongs. If the write must be corrected, restores its input in the
+ * form. The write stays in the queue until the server has accepted a newer one.
  */
 export function openQueuedWrite(app: MobileApp, id: string): void {
   const { state } = app
   const { user } = state.session
-  const own = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
-  const action = own.find(queued => queued.id === id)
+  const ownWrites = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
+  const action = ownWrites.find(queued => queued.id === id)
   if (!action) return
   const day = findDay(state, action)
   if (!day) return
 
-  const drafts = canRestore(action) ? createDrafts(state, action, day) : []
-  if (!restore(app, drafts)) return
+  const drafts = canRestore(action) ? createDraftsFromWrite(state, action, day) : []
+  if (!confirmAndSaveDrafts(app, drafts)) return
   const isRestored = drafts.length > 0
-  const place = findPlace(state, action, day, isRestored)
-  // From here on the page is about the day, not about the queue.
+  const formPatch = buildFormPatch(state, action, day, isRestored)
+  // Closes the queue, because the user wants to see the day now.
   app.root.querySelector('details.queue-panel')?.removeAttribute('open')
   app.update({
     coachDeviceWorkoutDetailId: null,
     error: null,
     executionDateFilter: day,
-    message: isRestored ? RESTORED : OPENED,
+    message: isRestored ? RESTORED_MESSAGE : OPENED_MESSAGE,
     readinessEditMode: action.kind === 'readiness',
     selectedDayDate: day,
-    ...place,
+    ...formPatch,
   })
   scrollToOpenSession(app)
 }
 
-/** Goes with a write that its user has thrown away: a form would still hold what it said. */
-export function clearSentDrafts(state: AppState, action: PendingSyncAction): void {
+/** Deletes the drafts of a write that the user has deleted. Keeps drafts that the user has changed since. */
+export function deleteDraftsOfWrite(state: AppState, action: PendingSyncAction): void {
   const day = findDay(state, action)
-  const drafts = day ? createDrafts(state, action, day) : []
-  const newer = findNewerDrafts(drafts)
-  // The ticks of the blocks belong to a diary that says something else by now.
-  if (newer.some(({ scope }) => scope.kind === 'session-diary')) return
-  for (const { scope } of drafts.filter(draft => !newer.includes(draft))) {
+  const drafts = day ? createDraftsFromWrite(state, action, day) : []
+  const changedDrafts = findChangedDrafts(drafts)
+  // Keeps all drafts if the diary was changed, because the checked exercises belong to the changed diary.
+  if (changedDrafts.some(({ scope }) => scope.kind === 'session-diary')) return
+  for (const { scope } of drafts.filter(draft => !changedDrafts.includes(draft))) {
     if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
     else clearFormDraft(scope)
   }
@@ -68,17 +68,23 @@ function findDay(state: AppState, { body, known }: PendingSyncAction): string | 
   return normalizeDateValue(plan?.day.dayDate ?? known?.day ?? String(body['entryDate']))
 }
 
-/** A check-in is one form, open or not; the others are sent as they wait. */
+/**
+ * True if the input of a write can be restored in its form. Readiness entries can be changed at any time,
+ * other writes only after the server has refused them.
+ */
 function canRestore({ kind, status }: PendingSyncAction): boolean {
   return kind === 'readiness' || status === 'invalid'
 }
 
-/** False when a draft is still what it was: the user keeps it, or the phone has no room. */
-function restore(app: MobileApp, drafts: readonly RestoredDraft[]): boolean {
-  const isWanted =
-    findNewerDrafts(drafts).length === 0 ||
+/**
+ * Saves the drafts. If this would overwrite different input, asks the user first. Returns false if the user
+ * declines or the storage is full.
+ */
+function confirmAndSaveDrafts(app: MobileApp, drafts: readonly RestoredDraft[]): boolean {
+  const isConfirmed =
+    findChangedDrafts(drafts).length === 0 ||
     confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
-  if (!isWanted) return false
+  if (!isConfirmed) return false
   const isStored = drafts.every(({ scope, fields }) => saveFormDraft(scope, fields))
   if (!isStored) {
     app.update({ error: 'Не удалось восстановить черновик. Не удаляйте неотправленную запись.' })
@@ -86,8 +92,8 @@ function restore(app: MobileApp, drafts: readonly RestoredDraft[]): boolean {
   return isStored
 }
 
-/** Where the form stands that the write was made in. */
-function findPlace(
+/** Returns the change of the state that opens the form in which the write was entered. */
+function buildFormPatch(
   state: AppState,
   { body, kind }: PendingSyncAction,
   day: string,
@@ -107,9 +113,9 @@ function findPlace(
   const selectedAthleteId = typeof athleteId === 'string' ? athleteId : state.selectedAthleteId
   if (!isRestored) return { selectedScreen: 'athletes', selectedAthleteId }
 
-  const answer = parseCoachDiaryResponse(body['notes'])
-  if (!answer) return { selectedScreen: 'results', selectedAthleteId }
-  const { decision, message, sourceExecutionResultId } = answer
+  const response = parseCoachDiaryResponse(body['notes'])
+  if (!response) return { selectedScreen: 'results', selectedAthleteId }
+  const { decision, message, sourceExecutionResultId } = response
   const report = getCoachDiaryInboxSignals(state).find(({ executionResultIds }) =>
     executionResultIds.includes(sourceExecutionResultId),
   )

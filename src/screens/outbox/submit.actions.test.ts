@@ -7,22 +7,22 @@ import { loadQueue } from '../../storage/local-store'
 import type { MobileUser } from '../../types/session'
 import type { SyncActionKind } from '../../types/sync'
 
-const MORNING = { entryDate: '2025-03-10', painLevel: 1 }
-const WATCH_DAY = { entryDate: '2025-03-10', provider: 'health-connect' }
+const READINESS = { entryDate: '2025-03-10', painLevel: 1 }
+const HEALTH_DAY = { entryDate: '2025-03-10', provider: 'health-connect' }
 const PATHS: Partial<Record<SyncActionKind, string>> = {
   readiness: '/readiness',
   'coach-diary': '/coach/diary',
   'device-health': '/device-health/daily-summaries',
 }
 
-it('repeats a write whose answer was lost under the same key', async () => {
+it('sends a write again with the same key if the response was lost', async () => {
   const signedIn = open(ATHLETE)
   const { app, records, server } = signedIn
   records['/readiness/day'] = { entry: null }
   server.lose('POST /readiness')
-  expect(await write(signedIn, 'readiness', MORNING)).toBe('queued')
+  expect(await write(signedIn, 'readiness', READINESS)).toBe('queued')
   expect(app.state.message).toBe('Сервер недоступен. Данные сохранены локально.')
-  expect(app.state.queue).toMatchObject([{ attempts: 1, nextAttemptAt: null, body: MORNING }])
+  expect(app.state.queue).toMatchObject([{ attempts: 1, nextAttemptAt: null, body: READINESS }])
 
   await app.queue.tryFlushQueue()
   const keys = server
@@ -33,7 +33,7 @@ it('repeats a write whose answer was lost under the same key', async () => {
   expect(loadQueue()).toEqual([])
 })
 
-it('shows what the server refuses and keeps it out of the queue', async () => {
+it('shows an error and does not queue the write if the server refuses it', async () => {
   const signedIn = open(COACH)
   signedIn.server.refuse('POST /coach/diary', 409, 'Diary notes are required')
   expect(await write(signedIn, 'coach-diary', { notes: '' })).toBe('skipped')
@@ -41,61 +41,61 @@ it('shows what the server refuses and keeps it out of the queue', async () => {
   expect(loadQueue()).toEqual([])
 })
 
-it('never lets an older value that waits follow a newer one that has arrived', async () => {
+it('removes an older queued write after a newer one was sent', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('POST /readiness', 503)
-  await write(signedIn, 'readiness', MORNING)
-  expect(await write(signedIn, 'readiness', { ...MORNING, painLevel: 5 })).toBe('submitted')
+  await write(signedIn, 'readiness', READINESS)
+  expect(await write(signedIn, 'readiness', { ...READINESS, painLevel: 5 })).toBe('submitted')
   expect(signedIn.app.state).toMatchObject({ message: 'Сохранено на сервере', queue: [] })
 })
 
-it('waits a minute before health data is tried again', async () => {
+it('waits at least a minute before it sends failed health data again', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('POST /device-health/daily-summaries', 503)
   const before = Date.now()
-  await write(signedIn, 'device-health', WATCH_DAY, { silent: true })
+  await write(signedIn, 'device-health', HEALTH_DAY, { silent: true })
   const [action] = loadQueue()
   expect(Date.parse(action?.nextAttemptAt ?? '') - before).toBeGreaterThanOrEqual(60_000)
   expect(signedIn.app.state.message).toBeNull()
 })
 
-it('does not keep health data whose consent was withdrawn on the way', async () => {
+it('does not queue failed health data if the user has revoked the consent during the request', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('POST /device-health/daily-summaries', 503)
-  const writing = write(signedIn, 'device-health', WATCH_DAY, { silent: true })
+  const pendingWrite = write(signedIn, 'device-health', HEALTH_DAY, { silent: true })
   signedIn.app.update({ healthDataConsent: revokeHealthDataConsent(signedIn.app.state.healthDataConsent) })
-  expect(await writing).toBe('skipped')
+  expect(await pendingWrite).toBe('skipped')
   expect(loadQueue()).toEqual([])
 })
 
-it('says that a write is kept nowhere, also when nobody asked for it', async () => {
+it('shows an error if the storage is full and a silent write cannot be queued', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('POST /device-health/daily-summaries', 503)
   const storage = new WebStorage()
   storage.isFull = true
   vi.stubGlobal('localStorage', storage)
-  expect(await write(signedIn, 'device-health', WATCH_DAY, { silent: true })).toBe('skipped')
+  expect(await write(signedIn, 'device-health', HEALTH_DAY, { silent: true })).toBe('skipped')
   expect(signedIn.app.state.error).toMatch(/^Очередь не сохранена на телефоне/)
 })
 
 describe('the busy flag', () => {
-  it('does not stay for ever when a reply stalls', async () => {
+  it('is cleared after two minutes if a response stalls', async () => {
     const { app } = open(ATHLETE)
     vi.useFakeTimers()
     onTestFinished(() => {
       vi.useRealTimers()
     })
-    const writing = app.outbox.submitOrQueue('readiness', MORNING, () => new Promise(() => {}))
+    const pendingWrite = app.outbox.submitOrQueue('readiness', READINESS, () => new Promise(() => {}))
     await vi.advanceTimersByTimeAsync(120_000)
-    expect(await writing).toBe('queued')
+    expect(await pendingWrite).toBe('queued')
     expect(app.state.isBusy).toBe(false)
   })
 
-  it('keeps a second training write back and goes with the first one', async () => {
+  it('prevents a second training write, and is cleared after the first one', async () => {
     const signedIn = open(ATHLETE)
     const answer = signedIn.server.hold('POST /readiness')
-    const first = write(signedIn, 'readiness', MORNING)
-    expect(await write(signedIn, 'readiness', MORNING)).toBe('skipped')
+    const first = write(signedIn, 'readiness', READINESS)
+    expect(await write(signedIn, 'readiness', READINESS)).toBe('skipped')
     answer.release()
     expect(await first).toBe('submitted')
     expect(signedIn.app.state.isBusy).toBe(false)
@@ -107,17 +107,17 @@ describe('the busy flag', () => {
       'submitted',
       (signedIn: SignedInApp) => signedIn.app.update({ selectedDayDate: '2025-03-01' }),
     ],
-    ['the caller has lost interest', 'skipped', () => {}],
-  ])('is cleared when %s before the answer comes', async (_case, outcome, happen) => {
+    ['the caller no longer needs the result', 'skipped', () => {}],
+  ])('is cleared if %s before the response arrives', async (_case, outcome, happen) => {
     const signedIn = open(ATHLETE)
     const answer = signedIn.server.hold('POST /readiness')
     let isWanted = true
-    const writing = write(signedIn, 'readiness', MORNING, { isCurrent: () => isWanted })
+    const pendingWrite = write(signedIn, 'readiness', READINESS, { isCurrent: () => isWanted })
     await settle(signedIn.server)
     isWanted = outcome === 'submitted'
     happen(signedIn)
     answer.release()
-    expect(await writing).toBe(outcome)
+    expect(await pendingWrite).toBe(outcome)
     expect(signedIn.app.state).toMatchObject({ isBusy: false, message: null })
   })
 })

@@ -19,8 +19,11 @@ import { beginOperation, type UserOperation } from '../common/user-operation'
 const QUEUE_NOT_STORED =
   'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
 
-/** The training writes, which go one at a time, and what of the athlete's day is read again after each. */
-const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
+/**
+ * The kinds of writes that change training data, and the data to fetch after each of them. Only one such
+ * write can run at a time.
+ */
+const DOMAINS_TO_REFRESH: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
   readiness: ['readiness', 'adaptedPlan'],
   'coach-diary': ['diary', 'execution'],
   'coach-response-acknowledgement': ['diary', 'execution'],
@@ -28,32 +31,35 @@ const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> 
 
 export interface SubmitOptions {
   silent?: boolean
-  /** Of the button that has started it, where the kind of the write does not tell. */
+  /** Identifies the save button, whose label changes during the write. By default the kind of the write. */
   savingKey?: string
-  /** Forgets what was typed: the server or the queue has it, also when its author has signed out meanwhile. */
+  /**
+   * Deletes the draft. Called when the server or the queue has the input, even if the user has signed out
+   * since.
+   */
   clearDraft?: () => void
-  /** One more condition under which the caller still wants the result. */
+  /** Returns false if the caller no longer needs the result. */
   isCurrent?: () => boolean
 }
 
-/** One write on its way. */
+/** A write that is being sent. */
 interface Write {
   action: PendingSyncAction
   operation: UserOperation
   clearDraft: () => void
   isSilent: boolean
-  /** False when its result is of no use to anybody. */
+  /** Returns false if the result is no longer needed. */
   isWanted: () => boolean
   selectedDayDate: string
 }
 
-/** The road of every write that may wait for the network. */
+/** Sends writes, and queues them if the server can't be reached. */
 export class SubmitActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * `submit` sends the write under the given key and works in the answer. When that fails for want of a usable
-   * answer, the write waits in the queue under the same key, so that the server never takes it twice.
+   * Calls `submit`, which must send the write with the given key and apply the response. Without a connection
+   * or a usable response, queues the write with the same key, so that the server never applies it twice.
    */
   async submitOrQueue(
     kind: SyncActionKind,
@@ -79,42 +85,43 @@ export class SubmitActions {
 
     const action = withBaseRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
     const operation = beginOperation(app, `submitOrQueue ${kind}`, { isSilent: silent, patch: { savingKey } })
-    // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
+    // After the user has revoked the consent, health data is neither sent nor queued.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
     const write: Write = { action, operation, clearDraft, isSilent: silent, isWanted, selectedDayDate }
     if (!navigator.onLine) {
-      return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
+      return this.queueWrite(write, action, 'Сохранено локально. Отправим при появлении интернета.')
     }
 
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
       await sendDirectly(action, () => {
-        // An older write of the same record may have been waited for.
+        // `sendDirectly` may have waited for an older write of the same record.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
         return withTimeout(submit(action.idempotencyKey))
       })
     } catch (error) {
-      return this.settleFailure(write, error)
+      return this.handleFailure(write, error)
     }
-    return this.settleSuccess(write)
+    return this.handleSuccess(write)
   }
 
-  private settleSuccess(write: Write): SubmitOutcome {
+  private handleSuccess(write: Write): SubmitOutcome {
     write.clearDraft()
-    if (!write.isWanted()) return this.drop(write)
+    if (!write.isWanted()) return this.endWithoutResult(write)
     if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
     write.operation.end({ queue: loadQueue() }, { message: 'Сохранено на сервере' })
-    if (write.operation.isInView()) this.readAgain(write)
+    if (write.operation.isInView()) this.refreshAfterWrite(write)
     return 'submitted'
   }
 
-  private settleFailure(write: Write, error: unknown): SubmitOutcome {
+  private handleFailure(write: Write, error: unknown): SubmitOutcome {
     const { action } = write
     if (!write.isWanted()) {
-      // Whoever has signed out takes it for sent: the queue keeps it for them, and tells them of a refusal.
-      const isKept = !isHealthDataSyncAction(action.kind) && tryToStore(() => enqueueAction(action))
-      if (isKept) write.clearDraft()
-      return this.drop(write)
+      // The user has signed out and expects that the write was sent. Queues it, also if the server has
+      // refused it: the queue shows the refusal after the next sign-in.
+      const isQueued = !isHealthDataSyncAction(action.kind) && tryToStore(() => enqueueAction(action))
+      if (isQueued) write.clearDraft()
+      return this.endWithoutResult(write)
     }
     if (isRefusal(error)) {
       write.operation.end({}, { error: toFriendlyError(error) })
@@ -127,17 +134,17 @@ export class SubmitActions {
       lastError: toFriendlyError(error),
       nextAttemptAt: isHealthDataSyncAction(action.kind) ? retryAt : null,
     }
-    return this.keep(write, failed, 'Сервер недоступен. Данные сохранены локально.')
+    return this.queueWrite(write, failed, 'Сервер недоступен. Данные сохранены локально.')
   }
 
-  private keep(write: Write, action: PendingSyncAction, message: string): SubmitOutcome {
+  private queueWrite(write: Write, action: PendingSyncAction, message: string): SubmitOutcome {
     let queue: PendingSyncAction[]
     try {
       queue = enqueueAction(action)
     } catch {
-      // Nothing holds the values now but the page, so this is said for a silent write as well.
-      const isSaid = write.operation.isInView() && !isFromLinkedWatch(action)
-      write.operation.end(isSaid ? { error: QUEUE_NOT_STORED, message: null } : {})
+      // The input is stored nowhere now, so the error is also shown for a silent write.
+      const isErrorShown = write.operation.isInView() && !isFromLinkedWatch(action)
+      write.operation.end(isErrorShown ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }
     write.clearDraft()
@@ -145,25 +152,28 @@ export class SubmitActions {
     return 'queued'
   }
 
-  /** An accepted write has taken its older ones out of the stored queue all the same. */
-  private drop(write: Write): SubmitOutcome {
+  /**
+   * Ends the operation without a message. Updates the visible queue, because an accepted write also removes
+   * older writes of the same record.
+   */
+  private endWithoutResult(write: Write): SubmitOutcome {
     write.operation.end({ queue: loadQueue() })
     return 'skipped'
   }
 
-  /** Nobody waits for it, and a failure changes nothing. */
-  private readAgain({ action, isSilent, selectedDayDate }: Write): void {
+  /** Fetches the data that the write has changed. The caller doesn't wait for this. */
+  private refreshAfterWrite({ action, isSilent, selectedDayDate }: Write): void {
     const { app } = this
     const { kind, body } = action
-    const domains = DOMAINS_AFTER[kind]
-    const answered = app.state.data.coachDiaryEntries.find(
+    const domains = DOMAINS_TO_REFRESH[kind]
+    const coachEntry = app.state.data.coachDiaryEntries.find(
       ({ id }) => kind === 'coach-response-acknowledgement' && id === body['coachDiaryEntryId'],
     )
     const athleteId =
-      (kind === 'coach-diary' ? readText(body['athleteId']) : answered?.athleteId) ??
+      (kind === 'coach-diary' ? readText(body['athleteId']) : coachEntry?.athleteId) ??
       getActiveAthleteId(app.state)
     if (domains && athleteId) {
-      const entryDate = readText(body['entryDate']) ?? answered?.entryDate ?? selectedDayDate
+      const entryDate = readText(body['entryDate']) ?? coachEntry?.entryDate ?? selectedDayDate
       app.reads.refreshTrainingData({ athleteId, domains, entryDate, force: true })
     } else if (!isSilent) {
       app.refresh.refreshData(true)
@@ -172,7 +182,7 @@ export class SubmitActions {
 }
 
 function isTrainingWrite(kind: SyncActionKind): boolean {
-  return DOMAINS_AFTER[kind] !== undefined
+  return DOMAINS_TO_REFRESH[kind] !== undefined
 }
 
 function readText(value: unknown): string | null {
