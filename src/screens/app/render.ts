@@ -5,7 +5,7 @@ import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
 import { showBusyState } from '../common/busy-controls'
 import { type KeptParts, rememberParts, restoreParts } from '../common/element-state'
-import { describePage } from '../common/page-context'
+import { getScreenContextKey } from '../common/page-context'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
   getAssignedExerciseEditContext,
@@ -33,7 +33,7 @@ import { renderAppShell } from './shell.view'
  * control in use. It restores what was open, typed and scrolled.
  */
 export class RenderCycle {
-  /** The `describePage` key of the last render. */
+  /** The `getScreenContextKey` key of the last render. */
   private renderedPageKey = ''
   private shownGeneration = 0
   private shownError: string | null = null
@@ -47,7 +47,7 @@ export class RenderCycle {
   render(): void {
     const plansUi = this.app.getPlansUi()
     this.capturePlansView()
-    const page = describePage(this.app)
+    const page = getScreenContextKey(this.app)
     const isSamePage = page === this.renderedPageKey
 
     if (this.mustDeferRender(isSamePage)) {

@@ -5,7 +5,7 @@ import type { MobileApp } from '../app/mobile-app'
  * session. While the key stays the same, renders wait for a field in use. After a change they don't, because
  * the field belongs to something else.
  */
-export function describePage(app: MobileApp): string {
+export function getScreenContextKey(app: MobileApp): string {
   const { session, ...state } = app.state
   const { apiBaseUrl, sessionToken, user } = session
   return JSON.stringify([

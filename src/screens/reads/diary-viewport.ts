@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { describePage } from '../common/page-context'
+import { getScreenContextKey } from '../common/page-context'
 
 /** How long to wait for further resize events, of which there are many while the keyboard opens. */
 const RESIZE_DELAY_MS = 120
@@ -25,10 +25,11 @@ export class DiaryViewport {
     cancelAnimationFrame(this.pendingFrame)
     const field = findFocusedDiaryField(this.app)
     if (!field || field.matches('[readonly]')) return
-    const page = describePage(this.app)
+    const page = getScreenContextKey(this.app)
     this.settlingTimer = setTimeout(() => {
       this.pendingFrame = requestAnimationFrame(() => {
-        const isStillThere = describePage(this.app) === page && findFocusedDiaryField(this.app) === field
+        const isStillThere =
+          getScreenContextKey(this.app) === page && findFocusedDiaryField(this.app) === field
         if (isStillThere && !this.app.trainingPointerActive && !document.hidden) scrollIntoVisibleArea(field)
       })
     }, RESIZE_DELAY_MS)
