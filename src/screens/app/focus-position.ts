@@ -229,8 +229,8 @@ function insertMarker(control: Element): HTMLElement {
   // Takes the marker out of the layout. In a grid, it would create a gap for a moment, and browsers would
   // scroll.
   marker.className = 'for-readers'
-  // In a closed section, only the head can get the focus. So the marker of a head is inserted before the
-  // section.
+  // Inserts the marker of a section head before the section, because nothing but the head can get the focus
+  // in a closed section.
   const place = control.matches('summary') ? control.parentElement : control
   place?.before(marker)
   return marker

@@ -62,8 +62,8 @@ export class DeviceReading {
   end(outcome: ReadingEnd): void {
     if (this.isSilent) return
     const { app } = this
-    // Keeps a message that another operation has shown in the meantime. On another screen, shows only errors:
-    // "saved" would seem to refer to the input there.
+    // Removes only the message of this device read, not that of another operation. If the user is on another
+    // screen, shows only errors, because "saved" would seem to refer to the input there.
     const ownMessage = this.message !== null && app.state.message === this.message && { message: null }
     const isVisible = outcome.error !== undefined || app.state.selectedScreen === this.screen
     app.updateInBackground({

@@ -37,7 +37,8 @@ const HINTS_BY_STATUS_CODE = new Map<number | null | undefined, string>([
 ])
 
 /**
- * Returns the text for a report whose training session, or whose earlier report, has changed on the server.
+ * Returns the message for a report that conflicts with the server: its training session or an earlier version
+ * of the report has changed there.
  */
 export function getExecutionConflictText(): string {
   return sessionCancellationCopy[readinessLocale()].executionConflict

@@ -4,7 +4,7 @@ import { getScreenContextKey } from '../common/page-context'
 /** How long to wait for further resize events, of which there are many while the keyboard opens. */
 const RESIZE_DELAY_MS = 120
 const MARGIN_PX = 8
-/** The height of the first line, which must be visible if the field itself is too high. */
+/** Only the first line of a field must be visible, because the whole field may not fit above the keyboard. */
 const FIRST_LINE_PX = 32
 
 /** Keeps the diary field in use visible when the keyboard opens. */
@@ -57,8 +57,8 @@ function scrollIntoVisibleArea(field: HTMLElement): void {
   if (viewport && Math.abs(viewport.scale - 1) > 0.01) return
   const viewportTop = viewport ? Math.max(0, viewport.pageTop - window.scrollY) : 0
   const viewportBottom = viewportTop + (viewport?.height ?? window.innerHeight)
-  // The tab bar is at the bottom of the page. Some keyboards make the page smaller, others cover a part of
-  // it, so both edges limit the visible area.
+  // Some keyboards make the page smaller, so that the tab bar moves up. Others cover the lower part of the
+  // page. The field must be above both.
   const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(page)
   const tabBarTop = page.clientHeight - parsePixels(scrollPaddingBottom)
   const bandTop = viewportTop + parsePixels(scrollPaddingTop) + MARGIN_PX
