@@ -171,7 +171,7 @@ export class TrainingWeek {
     const form = document.createElement('form')
     form.innerHTML = `<input data-direct-watch-auth-key value="${this.#watch.showNewKey()}">`
     await this.#phone.finish(setup.saveDirectWatchAuthKey(form))
-    if (this.#phone.modules.loadDirectWatchConfig().wearerAskedAt) setup.answerWatchWearer(false)
+    if (this.#phone.modules.loadDirectWatchConfig().wearerAskedAt) setup.answerWatchOwnerQuestion(false)
   }
 
   async findFaults(): Promise<string[]> {

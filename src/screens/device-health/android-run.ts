@@ -77,8 +77,9 @@ async function readWatch(
   const { directWatch } = run.app
   if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
   run.provider = 'direct_watch'
-  if (!run.isSilent) directWatch.service.resume()
-  if (directWatch.service.isStopped) throw new Error('пока нет данных: автообновление часов остановлено')
+  if (!run.isSilent) directWatch.service.clearStopped()
+  if (directWatch.service.isStoppedByUser)
+    throw new Error('пока нет данных: автообновление часов остановлено')
   run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
   const read = await directWatch.day.readDirectWatchDailyWithServiceSession(run.entryDate)
   const { isUpToDate, payload, payloadError, serviceBusy, serviceResult } = read
@@ -94,7 +95,7 @@ async function readWatch(
     return { outcome: 'queued', provider: 'direct_watch', said }
   }
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
-  const options = { reading: serviceResult, isCurrent: run.isCurrent }
+  const options = { probe: serviceResult, isCurrent: run.isCurrent }
   const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
   await run.readAgain(outcomes)
   const { state } = run.app

@@ -18,17 +18,17 @@ import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 import {
-  clearResult,
-  getResultKey,
+  deleteBackgroundResult,
+  getBackgroundResultKey,
   isDirectWatchServiceSyncSuccessful,
-  isResultOf,
+  isResultOfWatch,
 } from './coordinator-result'
 import {
-  buildDay,
-  buildOtherDays,
-  countUnreadDays,
-  describeActivity,
-  READ_BUT_NOT_SAVED,
+  buildActivityPatch,
+  buildDayPayload,
+  buildOtherDayPayloads,
+  countMissedDays,
+  READ_BUT_NOT_SAVED_MESSAGE,
 } from './day-reading'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 
@@ -38,31 +38,33 @@ const DIRECT_WATCH_SECOND_TICK_MS = 30 * SECOND
 const DIRECT_WATCH_AUTO_SYNC_TICK_MS = 60 * SECOND
 const DIRECT_WATCH_BACKGROUND_RESULT_TICK_MS = 60 * SECOND
 const DIRECT_WATCH_NATIVE_SYNC_RETRY_DELAY_MS = 15 * SECOND
-/** What could not be worked in is not tried again at every tick. */
-const FAILED_RESULT_PAUSE_MS = 3600 * SECOND
-const NOT_WORKED_IN = 'Фоновая синхронизация часов сохранена, но не обработана.'
+const FAILED_RESULT_RETRY_DELAY_MS = 3600 * SECOND
+const NOT_PROCESSED_MESSAGE = 'Фоновая синхронизация часов сохранена, но не обработана.'
 
-/** Takes over what the phone has read of the watch by itself. Nobody waits for any of it. */
+/** Processes the results of background reads: device reads that the phone makes without the app. */
 export class WatchBackgroundActions {
   private isStarted = false
   private retryTimer: ReturnType<typeof setTimeout> | null = null
   private isEnsuringBridge = false
-  /** The last result that could not be worked in. */
-  private failed: { key: string; until: number; isCurrent: () => boolean } | null = null
+  /** The last result that could not be processed. It is not tried again before `until`. */
+  private lastFailure: { key: string; until: number; isCurrent: () => boolean } | null = null
 
   constructor(private readonly app: MobileApp) {}
 
-  /** Called once: the timers live as long as the page, whoever is signed in. */
+  /**
+   * Starts the timers that process the results of background reads. They keep running when another user signs
+   * in, so further calls do nothing.
+   */
   startDirectWatchAutoSync(): void {
     if (!isDirectWatchRuntime() || this.isStarted) return
     this.isStarted = true
     const tick = () => this.tick()
-    const takeOver = () => this.processDirectWatchBackgroundSyncResult()
+    const processResult = () => this.processDirectWatchBackgroundSyncResult()
     setTimeout(tick, DIRECT_WATCH_AUTO_SYNC_START_DELAY_MS)
-    setTimeout(takeOver, DIRECT_WATCH_AUTO_SYNC_START_DELAY_MS + 2 * SECOND)
+    setTimeout(processResult, DIRECT_WATCH_AUTO_SYNC_START_DELAY_MS + 2 * SECOND)
     setTimeout(tick, DIRECT_WATCH_SECOND_TICK_MS)
     setInterval(tick, DIRECT_WATCH_AUTO_SYNC_TICK_MS)
-    setInterval(takeOver, DIRECT_WATCH_BACKGROUND_RESULT_TICK_MS)
+    setInterval(processResult, DIRECT_WATCH_BACKGROUND_RESULT_TICK_MS)
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'visible') tick()
     })
@@ -75,20 +77,26 @@ export class WatchBackgroundActions {
       return
     }
     directWatch.service.refreshDirectWatchSyncService()
-    const takingOver = this.processDirectWatchBackgroundSyncResult()
-    // The phone's service takes it as a wish to read the watch.
-    if (directWatch.service.isStopped) return
+    const processing = this.processDirectWatchBackgroundSyncResult()
+    // Doesn't notify the phone after the athlete has stopped the sync service, because the notification can
+    // start a background read.
+    if (directWatch.service.isStoppedByUser) return
     notifyDirectWatchAppVisible()
       .then(async ({ lastBlockedReason }) => {
         if (lastBlockedReason !== 'interval') return
-        // Two cannot speak to the watch at once.
-        await takingOver
+        // Waits until the stored result is processed, because `ensureDirectWatchServiceBridge` does nothing
+        // while another operation uses the watch.
+        await processing
         await this.ensureDirectWatchServiceBridge()
       })
       .catch(() => {})
   }
 
-  /** The phone asks the application to take over what it has read. */
+  /**
+   * Handles a request of the phone to process the result of a background read. If another operation uses the
+   * watch, tries again after 15 seconds. Without consent to health data, turns off the background sync
+   * instead.
+   */
   async handleDirectWatchNativeSyncRequest(request: DirectWatchSyncRequest): Promise<void> {
     const { app } = this
     const { deviceId, id, requested } = request
@@ -103,12 +111,15 @@ export class WatchBackgroundActions {
       return
     }
     const { isCurrent } = captureSignIn(app)
-    const isTakenOver = await this.processDirectWatchBackgroundSyncResult()
-    const syncCoordinatorStatus = await markHandled(id, isTakenOver ? 'synced' : 'service-queued')
+    const isProcessed = await this.processDirectWatchBackgroundSyncResult()
+    const syncCoordinatorStatus = await markHandled(id, isProcessed ? 'synced' : 'service-queued')
     if (syncCoordinatorStatus && isCurrent()) app.updateDirectWatchDiagnostic({ syncCoordinatorStatus })
   }
 
-  /** One request waits at a time, for the sign-in under which it came. */
+  /**
+   * Keeps the request for a retry and ignores further ones until then. The retry is skipped if the signed-in
+   * user has changed.
+   */
   private scheduleDirectWatchNativeSyncRetry(request: DirectWatchSyncRequest): void {
     if (this.retryTimer) return
     const { isCurrent } = captureSignIn(this.app)
@@ -118,7 +129,11 @@ export class WatchBackgroundActions {
     }, DIRECT_WATCH_NATIVE_SYNC_RETRY_DELAY_MS)
   }
 
-  /** True when a stored result was worked in and made room for the next. It rests while anything else is read. */
+  /**
+   * Sends the data of the last background read to the server and deletes the stored result. Returns false if
+   * there is no result, if it can't be processed, or while another operation uses the watch. Without consent
+   * to health data, turns off the background sync instead.
+   */
   async processDirectWatchBackgroundSyncResult(): Promise<boolean> {
     const { app } = this
     const { directWatch } = app
@@ -132,31 +147,31 @@ export class WatchBackgroundActions {
     directWatch.directWatchNativeSyncInFlight = true
     try {
       const result = await getDirectWatchBackgroundSyncResult().catch(() => null)
-      return result !== null && watch.isCurrent() && (await this.takeOver(watch, result))
+      return result !== null && watch.isCurrent() && (await this.processResult(watch, result))
     } finally {
       directWatch.directWatchNativeSyncInFlight = false
     }
   }
 
-  private async takeOver(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<boolean> {
-    if (!isResultOf(result, watch.deviceId) || this.hasFailedLately(result)) return false
+  private async processResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<boolean> {
+    if (!isResultOfWatch(result, watch.deviceId) || this.hasFailedRecently(result)) return false
     try {
-      await this.workIn(watch, result)
+      await this.deliverResult(watch, result)
     } catch (error) {
-      this.failed = {
-        key: getResultKey(result),
-        until: Date.now() + FAILED_RESULT_PAUSE_MS,
+      this.lastFailure = {
+        key: getBackgroundResultKey(result),
+        until: Date.now() + FAILED_RESULT_RETRY_DELAY_MS,
         isCurrent: watch.isCurrent,
       }
-      watch.note({
-        lastActivitySyncDiagnostic: getErrorMessage(error, NOT_WORKED_IN),
+      watch.updateConfig({
+        lastActivitySyncDiagnostic: getErrorMessage(error, NOT_PROCESSED_MESSAGE),
         lastActivitySyncStatus: 'error',
         lastServiceUpdatedAt: new Date().toISOString(),
       })
       return false
     }
     if (!watch.isCurrent()) return false
-    if (isDirectWatchServiceSyncSuccessful(result)) watch.note(describeService(result))
+    if (isDirectWatchServiceSyncSuccessful(result)) watch.updateConfig(buildServicePatch(result))
     const serviceStatus = await getDirectWatchSyncServiceStatus().catch(() => null)
     if (watch.isCurrent()) {
       this.app.updateDirectWatchDiagnostic({ classicProbe: result, ...(serviceStatus && { serviceStatus }) })
@@ -164,77 +179,93 @@ export class WatchBackgroundActions {
     return true
   }
 
-  private async workIn(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
+  private async deliverResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
     const { app } = this
     const { deviceId, isCurrent } = watch
-    if (isWeatherOnly(result)) return clearResult(result)
-    const payload = this.buildNewestDay(deviceId, result)
-    watch.note({ unreadDays: countUnreadDays(app, result) })
+    if (isWeatherOnly(result)) return deleteBackgroundResult(result)
+    const payload = this.buildNewestDayPayload(deviceId, result)
+    watch.updateConfig({ unreadDays: countMissedDays(app, result) })
     if (!payload) {
-      // A failure is over when the watch was read, whether or not it had anything new.
-      if (loadDirectWatchConfig().lastActivitySyncStatus === 'error') this.noteVerdict(watch, result, null)
-      return clearResult(result)
+      // Replaces an earlier error, because the watch could be read this time, although it had no new data.
+      if (loadDirectWatchConfig().lastActivitySyncStatus === 'error')
+        this.saveReadOutcome(watch, result, null)
+      return deleteBackgroundResult(result)
     }
 
-    const options = { reading: result, isCurrent, skipWeather: true }
+    const options = { probe: result, isCurrent, skipWeather: true }
     const outcome = await app.directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
     if (!isCurrent()) return
-    if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED)
-    this.noteVerdict(watch, result, payload)
+    if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED_MESSAGE)
+    this.saveReadOutcome(watch, result, payload)
   }
 
-  private noteVerdict(
+  private saveReadOutcome(
     watch: LinkedWatch,
     result: DirectWatchBackgroundSyncResult,
     payload: DirectWatchDailySyncPayload | null,
   ): void {
     const { state } = this.app
     const entryDate = payload?.summary.entryDate ?? getResultDate(result)
-    const known = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
-    const held = payload ? known : (known ?? 0)
-    watch.note(describeActivity(buildDirectWatchActivitySyncDiagnostic(payload, result, null, held)))
+    const storedCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const knownWorkoutCount = payload ? storedCount : (storedCount ?? 0)
+    watch.updateConfig(
+      buildActivityPatch(buildDirectWatchActivitySyncDiagnostic(payload, result, null, knownWorkoutCount)),
+    )
   }
 
-  /** Shortly after midnight, or once today has been read by hand, only yesterday has something new. */
-  private buildNewestDay(
+  /**
+   * Builds the payload for the date of the result. If this date has no new data, builds it for the newest
+   * other date. This happens shortly after midnight, and after the user has synced today by hand.
+   */
+  private buildNewestDayPayload(
     deviceId: string,
     result: DirectWatchBackgroundSyncResult,
   ): DirectWatchDailySyncPayload | null {
     const entryDate = getResultDate(result)
-    const findOther = () => buildOtherDays(this.app, entryDate, deviceId, result).next().value ?? null
+    const buildOther = () => buildOtherDayPayloads(this.app, entryDate, deviceId, result).next().value ?? null
     try {
-      return buildDay(this.app, entryDate, deviceId, result) ?? findOther()
+      return buildDayPayload(this.app, entryDate, deviceId, result) ?? buildOther()
     } catch (error) {
-      const other = findOther()
+      const other = buildOther()
       if (other) return other
       throw error
     }
   }
 
-  private hasFailedLately(result: DirectWatchBackgroundSyncResult): boolean {
-    const { failed } = this
-    return failed?.key === getResultKey(result) && failed.until > Date.now() && failed.isCurrent()
+  private hasFailedRecently(result: DirectWatchBackgroundSyncResult): boolean {
+    const { lastFailure } = this
+    return (
+      lastFailure?.key === getBackgroundResultKey(result) &&
+      lastFailure.until > Date.now() &&
+      lastFailure.isCurrent()
+    )
   }
 
-  /** Has the phone's service keep the watch at hand again when its own schedule holds it back. */
+  /**
+   * Requests a background read if the sync service is not running. The service then keeps the Bluetooth
+   * connection to the watch open for a while.
+   */
   private async ensureDirectWatchServiceBridge(): Promise<void> {
     const { directWatch } = this.app
     const watch = captureLinkedWatch(this.app)
-    const isWanted = () => !directWatch.isBusy && !directWatch.service.isStopped && watch?.isCurrent()
+    const isWanted = () => !directWatch.isBusy && !directWatch.service.isStoppedByUser && watch?.isCurrent()
     if (this.isEnsuringBridge || !this.app.consent.hasHealthDataConsent() || !isWanted()) return
     this.isEnsuringBridge = true
     try {
       const status = await getDirectWatchSyncServiceStatus().catch(() => null)
       if (!status?.running && isWanted()) await requestDirectWatchCoordinatorSync('app-visible', true)
     } catch {
-      // The next tick asks again.
+      // The next tick tries again.
     } finally {
       this.isEnsuringBridge = false
     }
   }
 }
 
-/** A result without a request for a day is of the day on which it was stored. */
+/**
+ * Returns the date for which the watch was read. If the result contains none, returns the date on which it
+ * was stored.
+ */
 function getResultDate({ backgroundEntryDate, backgroundSavedAt }: DirectWatchBackgroundSyncResult): string {
   const savedAt = Date.parse(backgroundSavedAt ?? '')
   return backgroundEntryDate ?? todayValue(new Date(Number.isNaN(savedAt) ? Date.now() : savedAt))
@@ -244,7 +275,7 @@ function isWeatherOnly({ authKeyStatus, sentActivityFileProbe }: DirectWatchBack
   return authKeyStatus === 'valid' && sentActivityFileProbe !== true
 }
 
-function describeService({
+function buildServicePatch({
   backgroundSavedAt,
   syncedAt,
 }: DirectWatchBackgroundSyncResult): Partial<DirectWatchConfig> {

@@ -1,4 +1,7 @@
-/** The phone's own service reads the watch and keeps what it has read until somebody takes it over. */
+/**
+ * Waits for, compares and deletes the results of background reads. The phone stores only the newest result,
+ * until the app has processed it.
+ */
 import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
 import {
   clearDirectWatchBackgroundSyncResult,
@@ -11,23 +14,29 @@ import { hasDirectWatchServiceSyncSignal } from '../../lib/direct-watch/results'
 
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_TIMEOUT_MS = 90_000
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_POLL_MS = 1500
-/** The service may have finished what it had begun just before it was asked. */
+/**
+ * Results that were stored up to 2 seconds before the request also count, because the sync service may have
+ * finished another read just before.
+ */
 const RESULT_AGE_TOLERANCE_MS = 2000
-const SETTLE_READS = 5
-const SETTLE_PAUSE_MS = 1000
+const MAX_STATUS_CHECKS = 5
+const STATUS_CHECK_DELAY_MS = 1000
 
-/** What the service was asked for, and when. */
+/** A requested background read whose result is awaited. */
 interface AwaitedResult {
   deviceId: string
   entryDate: string | null
   startedAt: number
-  /** Nobody waits for it any more when this is false. */
+  /** Returns false when the caller no longer needs the result. */
   isCurrent: () => boolean
 }
 
 export const delay = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
 
-/** Null when the service has brought nothing in time. */
+/**
+ * Waits up to 90 seconds for the result of the requested background read. Returns null if there is none by
+ * then, or if the caller no longer needs it.
+ */
 export async function waitForDirectWatchNativeBackgroundResult(
   awaited: AwaitedResult,
 ): Promise<DirectWatchBackgroundSyncResult | null> {
@@ -44,7 +53,7 @@ export function isAwaitedResult(
   result: DirectWatchBackgroundSyncResult,
   { deviceId, entryDate, startedAt }: Omit<AwaitedResult, 'isCurrent'>,
 ): boolean {
-  if (!isResultOf(result, deviceId)) return false
+  if (!isResultOfWatch(result, deviceId)) return false
   const { backgroundEntryDate, backgroundSavedAt, syncedAt } = result
   if (entryDate && backgroundEntryDate && backgroundEntryDate !== entryDate) return false
   const times = [backgroundSavedAt, syncedAt].map(text => Date.parse(text ?? ''))
@@ -52,23 +61,26 @@ export function isAwaitedResult(
   return !Number.isFinite(savedAt) || savedAt + RESULT_AGE_TOLERANCE_MS >= startedAt
 }
 
-/** A result that names no watch is of the linked one. */
-export function isResultOf(result: DirectWatchBackgroundSyncResult, deviceId: string): boolean {
-  const named = result.backgroundDeviceId ?? result.deviceId
-  return !named || isSameDirectWatch(named, deviceId)
+/** True if the result comes from this watch, or doesn't contain a watch id. */
+export function isResultOfWatch(result: DirectWatchBackgroundSyncResult, deviceId: string): boolean {
+  const resultDeviceId = result.backgroundDeviceId ?? result.deviceId
+  return !resultDeviceId || isSameDirectWatch(resultDeviceId, deviceId)
 }
 
-/** Null when no status could be read. The service runs on for a moment after its work is done. */
+/**
+ * Returns the status of the sync service, or null if it can't be loaded. While the service is running, waits
+ * up to 5 seconds for its end.
+ */
 export async function getSettledDirectWatchSyncServiceStatus(): Promise<DirectWatchSyncServiceStatus | null> {
   let status = await getDirectWatchSyncServiceStatus().catch(() => null)
-  for (let read = 0; read < SETTLE_READS && status?.running; read += 1) {
-    await delay(SETTLE_PAUSE_MS)
+  for (let check = 0; check < MAX_STATUS_CHECKS && status?.running; check += 1) {
+    await delay(STATUS_CHECK_DELAY_MS)
     status = await getDirectWatchSyncServiceStatus().catch(() => status)
   }
   return status
 }
 
-/** Whether the watch has accepted its key and taken in anything. */
+/** True if the watch has accepted the authentication key and has received data from the phone. */
 export function isDirectWatchServiceSyncSuccessful(result: DirectWatchBackgroundSyncResult | null): boolean {
   return (
     result?.authKeyStatus === 'valid' &&
@@ -78,18 +90,19 @@ export function isDirectWatchServiceSyncSuccessful(result: DirectWatchBackground
   )
 }
 
-/** Makes room for the next result. One that the service has stored meanwhile stays for whoever takes it over. */
-export async function clearResult(result: DirectWatchBackgroundSyncResult): Promise<void> {
+/** Deletes the stored result of a background read, unless the phone has replaced it with a newer one. */
+export async function deleteBackgroundResult(result: DirectWatchBackgroundSyncResult): Promise<void> {
   try {
     const stored = await getDirectWatchBackgroundSyncResult()
-    if (stored && getResultKey(stored) === getResultKey(result)) await clearDirectWatchBackgroundSyncResult()
+    if (stored && getBackgroundResultKey(stored) === getBackgroundResultKey(result))
+      await clearDirectWatchBackgroundSyncResult()
   } catch {
-    // It is taken over once more, which changes nothing.
+    // The result is processed a second time later, which changes nothing.
   }
 }
 
-/** Tells one stored result from the next. */
-export function getResultKey(result: DirectWatchBackgroundSyncResult): string {
+/** Returns a string that identifies the result, to compare it with the result that is stored now. */
+export function getBackgroundResultKey(result: DirectWatchBackgroundSyncResult): string {
   const { backgroundDeviceId, backgroundEntryDate, backgroundSavedAt, syncedAt } = result
   return JSON.stringify([backgroundSavedAt, syncedAt, backgroundDeviceId, backgroundEntryDate])
 }

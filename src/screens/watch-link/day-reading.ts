@@ -19,104 +19,107 @@ import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 
-/** Said when the watch was read and the phone could neither send nor keep what it gave. */
-export const READ_BUT_NOT_SAVED = 'Данные часов считаны, но не сохранены.'
+/** Shown if the watch was read, but its data could neither be sent nor queued. */
+export const READ_BUT_NOT_SAVED_MESSAGE = 'Данные часов считаны, но не сохранены.'
 
 /**
- * The day out of a reading. Null when there is nothing new: a watch gives each file until the server has it and then
- * no more, so a day that is up to date comes back empty. Fails when the watch has not given what it should.
+ * Builds the payload of one date from the result of a device read. Returns null if the watch has no new data
+ * for this date, which is normal after an earlier sync. Throws if data is missing that the watch should have.
  */
-export function buildDay(
+export function buildDayPayload(
   app: MobileApp,
   entryDate: string,
   deviceId: string,
-  reading: DirectWatchProbeResult,
+  probe: DirectWatchProbeResult,
 ): DirectWatchDailySyncPayload | null {
   try {
-    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
+    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, probe)
   } catch (error) {
     const athleteId = app.state.session.user?.athleteId
-    const isDone = (date: string) =>
+    const mayHaveNoNewData = (date: string) =>
       getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBelongToPreviousOwner(date)
-    // The watch closes the first files of a day in the morning.
-    const mayBeEmpty = isDone(entryDate) || (entryDate === todayValue() && isDone(addDays(entryDate, -1)))
-    if (mayBeEmpty && hasNothingOf(entryDate, reading)) return null
+    // Today can also be empty if yesterday was already read, because the watch completes the first files of a
+    // day only in the morning.
+    const isEmptyDayExpected =
+      mayHaveNoNewData(entryDate) || (entryDate === todayValue() && mayHaveNoNewData(addDays(entryDate, -1)))
+    if (isEmptyDayExpected && hasNoDataOfDay(entryDate, probe)) return null
     throw error
   }
 }
 
-const DAYS_BACK = 29
+const MAX_DAYS_BACK = 29
 
 /**
- * What the reading holds of other days and the server does not have yet, the newest first: yesterday evening's workout
- * comes with the first reading of today.
+ * Builds payloads for the other dates in the result of a device read, newest first. Skips dates whose data is
+ * already on the server. For example, the first read of today can contain the workout of yesterday evening.
  */
-export function* buildOtherDays(
+export function* buildOtherDayPayloads(
   app: MobileApp,
   entryDate: string,
   deviceId: string,
-  reading: DirectWatchProbeResult,
+  probe: DirectWatchProbeResult,
 ): Generator<DirectWatchDailySyncPayload> {
   const today = todayValue()
-  const oldest = addDays(today, -DAYS_BACK)
-  for (const date of collectDirectWatchProbeEntryDates(reading)) {
+  const oldest = addDays(today, -MAX_DAYS_BACK)
+  for (const date of collectDirectWatchProbeEntryDates(probe)) {
     if (date === entryDate || date < oldest || date > today) continue
     if (isExcludedDay(app.state.healthDataConsent, date)) continue
-    const payload = buildIfPossible(date, deviceId, reading)
+    const payload = buildPayloadOrNull(date, deviceId, probe)
     if (payload && !isDirectWatchRawCacheDelivered(payload.rawCacheId)) yield payload
   }
 }
 
 /**
- * How many days the watch names that no daily reading asks for: those on which the application was not opened. What
- * was read before waits on the watch on purpose.
+ * Counts the dates before yesterday with files that the app has never downloaded, because it was not opened
+ * then. Downloaded files that are still on the watch don't count: they stay there until the server has all
+ * their data.
  */
-export function countUnreadDays({ state }: MobileApp, reading: DirectWatchProbeResult): number {
+export function countMissedDays({ state }: MobileApp, probe: DirectWatchProbeResult): number {
   const today = todayValue()
-  const [oldest, yesterday] = [addDays(today, -DAYS_BACK), addDays(today, -1)]
-  const read = new Set(
+  const [oldest, yesterday] = [addDays(today, -MAX_DAYS_BACK), addDays(today, -1)]
+  const knownFileKeys = new Set(
     [
       ...loadDirectWatchRawCacheEntries().flatMap(({ files }) => files),
-      ...(reading.activityFileProbeRequests ?? []),
+      ...(probe.activityFileProbeRequests ?? []),
     ].map(({ idHex }) => getDirectWatchFileKey(idHex)),
   )
-  const dates = collectDirectWatchActivityFiles(reading)
-    .filter(({ idHex }) => !read.has(getDirectWatchFileKey(idHex)))
+  const dates = collectDirectWatchActivityFiles(probe)
+    .filter(({ idHex }) => !knownFileKeys.has(getDirectWatchFileKey(idHex)))
     .map(getDirectWatchActivityEntryDate)
   const isMissed = (date: string) =>
     date >= oldest && date < yesterday && !isExcludedDay(state.healthDataConsent, date)
   return new Set(dates.filter(date => date && isMissed(date))).size
 }
 
-/** The reading may hold too little of a day to make one of it. */
-function buildIfPossible(
+/** Returns null if the result doesn't contain enough data for this date. */
+function buildPayloadOrNull(
   entryDate: string,
   deviceId: string,
-  reading: DirectWatchProbeResult,
+  probe: DirectWatchProbeResult,
 ): DirectWatchDailySyncPayload | null {
   try {
-    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
+    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, probe)
   } catch {
     return null
   }
 }
 
-/** The watch was asked for the day and has given everything it has: nothing of that day. */
-export function hasNothingOf(entryDate: string, reading: DirectWatchProbeResult): boolean {
-  const { activityFileProbeRequests = [] } = reading
-  const isAsked = reading.authKeyStatus === 'valid' && reading.sentActivityFileProbe === true
-  const isWhole = activityFileProbeRequests.every(
+/** True if all requested files were downloaded completely, and none of them contains data of this date. */
+export function hasNoDataOfDay(entryDate: string, probe: DirectWatchProbeResult): boolean {
+  const { activityFileProbeRequests = [] } = probe
+  const wereFilesRequested = probe.authKeyStatus === 'valid' && probe.sentActivityFileProbe === true
+  const areFilesComplete = activityFileProbeRequests.every(
     ({ crcValid, status }) => crcValid !== false && (!status || status === 'complete'),
   )
   return (
-    isAsked &&
-    isWhole &&
-    !getDirectWatchPackets(reading).some(packet => isDirectWatchPacketOfDay(packet, entryDate))
+    wereFilesRequested &&
+    areFilesComplete &&
+    !getDirectWatchPackets(probe).some(packet => isDirectWatchPacketOfDay(packet, entryDate))
   )
 }
 
-/** The verdict on a reading, as the phone remembers it for the panel. */
-export function describeActivity({
+/** Returns the outcome of a device read as fields of the config, from which the watch panel shows it. */
+export function buildActivityPatch({
   fileCount,
   message,
   sportsFileCount,

@@ -10,30 +10,35 @@ import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { buildDay, countUnreadDays, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
+import {
+  buildActivityPatch,
+  buildDayPayload,
+  countMissedDays,
+  READ_BUT_NOT_SAVED_MESSAGE,
+} from './day-reading'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
-import { BUSY, type ServiceSync } from './service-exchange'
+import { BUSY_SYNC, type ServiceSyncOutcome } from './service-exchange'
 
-const NOT_OPENED = 'Не удалось открыть прямое подключение часов.'
-const NOT_READ = 'Не удалось считать день с часов.'
+const NOT_CONNECTED_MESSAGE = 'Не удалось открыть прямое подключение часов.'
+const DAY_NOT_READ_MESSAGE = 'Не удалось считать день с часов.'
 
-/** Reads one day from the watch, for whoever asks for it. */
+/** Reads the data of one day from the linked watch. */
 export class WatchDayActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** For the panel's own button. */
+  /** Reads one day from the watch, sends it to the server and shows the outcome. */
   async syncDirectWatch(entryDate: string): Promise<void> {
     const { app } = this
-    const notAthlete = 'Прямая синхронизация часов выполняется в Android-приложении спортсмена.'
-    const watch = requireLinkedWatch(app, { notAthlete })
+    const notAthleteMessage = 'Прямая синхронизация часов выполняется в Android-приложении спортсмена.'
+    const watch = requireLinkedWatch(app, { notAthleteMessage })
     if (!watch) return
-    app.directWatch.service.resume()
+    app.directWatch.service.clearStopped()
     const reading = new DeviceReading(app, false, watch.isCurrent)
     try {
       reading.begin('Читаю день напрямую с часов...')
       reading.end(await this.readAndSend(entryDate, reading))
     } catch (error) {
-      reading.end({ error: getErrorMessage(error, NOT_READ) })
+      reading.end({ error: getErrorMessage(error, DAY_NOT_READ_MESSAGE) })
     } finally {
       reading.leave()
     }
@@ -48,22 +53,30 @@ export class WatchDayActions {
     if (isUpToDate) return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     if (!payload) throw payloadError
 
-    const options = { reading: serviceResult, isCurrent }
+    const options = { probe: serviceResult, isCurrent }
     const outcome = await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
-    if (outcome === 'skipped') return { error: READ_BUT_NOT_SAVED }
+    if (outcome === 'skipped') return { error: READ_BUT_NOT_SAVED_MESSAGE }
     await reading.readAgain()
-    const held = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const workoutCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     return {
-      message: formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, outcome === 'queued'),
+      message: formatDirectWatchDailySyncResultMessage(
+        payload,
+        serviceResult,
+        workoutCount,
+        outcome === 'queued',
+      ),
     }
   }
 
-  /** Never fails: what went wrong is in the result. */
+  /**
+   * Reads one day from the watch, but doesn't send it to the server. Never throws: the result contains the
+   * error.
+   */
   async readDirectWatchDailyWithServiceSession(entryDate: string): Promise<DirectWatchDayReadResult> {
     const { directWatch } = this.app
     const watch = captureLinkedWatch(this.app)
     const sync = directWatch.isBusy
-      ? BUSY
+      ? BUSY_SYNC
       : await directWatch.service.syncDirectWatchServiceSettings({
           entryDate,
           fetchActivity: true,
@@ -78,34 +91,34 @@ export class WatchDayActions {
       serviceResult: sync.result,
     }
     if (sync.isBusy) return { ...read, payloadError: new Error(DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE) }
-    if (!watch?.isCurrent()) return { ...read, payloadError: new Error(NOT_OPENED) }
-    return { ...read, ...this.build(entryDate, watch, sync) }
+    if (!watch?.isCurrent()) return { ...read, payloadError: new Error(NOT_CONNECTED_MESSAGE) }
+    return { ...read, ...this.buildPayload(entryDate, watch, sync) }
   }
 
-  private build(
+  private buildPayload(
     entryDate: string,
     watch: LinkedWatch,
-    { error, isOk, result }: ServiceSync,
+    { error, isOk, result }: ServiceSyncOutcome,
   ): Pick<DirectWatchDayReadResult, 'isUpToDate' | 'payload' | 'payloadError'> {
     const { state } = this.app
     let payload: DirectWatchDayReadResult['payload'] = null
     let payloadError: Error | null = null
     try {
-      if (result) payload = buildDay(this.app, entryDate, watch.deviceId, result)
-      else if (!isOk) throw new Error(formatDirectWatchCoordinatorReason(error ?? NOT_OPENED))
+      if (result) payload = buildDayPayload(this.app, entryDate, watch.deviceId, result)
+      else if (!isOk) throw new Error(formatDirectWatchCoordinatorReason(error ?? NOT_CONNECTED_MESSAGE))
     } catch (failure) {
-      payloadError = new Error(getErrorMessage(failure, NOT_READ))
+      payloadError = new Error(getErrorMessage(failure, DAY_NOT_READ_MESSAGE))
     }
     const isUpToDate = result !== null && !payload && !payloadError
-    const known = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
-    const held = isUpToDate ? (known ?? 0) : known
-    const verdict = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, held)
-    watch.note({
-      ...describeActivity(verdict),
-      ...(result && { unreadDays: countUnreadDays(this.app, result) }),
+    const storedCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const knownWorkoutCount = isUpToDate ? (storedCount ?? 0) : storedCount
+    const outcome = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, knownWorkoutCount)
+    watch.updateConfig({
+      ...buildActivityPatch(outcome),
+      ...(result && { unreadDays: countMissedDays(this.app, result) }),
     })
-    // The service may take longer than anybody waits.
-    if (!payload && !isUpToDate) payloadError ??= new Error(verdict.message)
+    // The sync service may not have finished in time. Then there is neither a payload nor an error yet.
+    if (!payload && !isUpToDate) payloadError ??= new Error(outcome.message)
     return { isUpToDate, payload, payloadError }
   }
 }

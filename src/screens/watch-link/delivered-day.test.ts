@@ -2,9 +2,9 @@
 import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, stateOf } from '../../../tests/records'
 import { ATHLETE } from '../../../tests/signed-in-app'
-import { joinDeliveredDay } from './delivered-day'
+import { mergeWithStoredDay } from './delivered-day'
 
-it('leaves out of a day the training that the health store has filed under the next one after a landing', () => {
+it('does not count a workout that the health store has stored under the next date, but still sends it', () => {
   const times = { startTime: '2025-03-10T15:00:00Z', endTime: '2025-03-10T16:00:00Z' }
   const state = {
     ...stateOf({ deviceWorkouts: [makeWorkout({ ...times, entryDate: '2025-03-11' })] }),
@@ -19,7 +19,7 @@ it('leaves out of a day the training that the health store has filed under the n
       endTime: '2025-03-10T08:00:00Z',
     }),
   ]
-  const { summary, workouts } = joinDeliveredDay(state, {
+  const { summary, workouts } = mergeWithStoredDay(state, {
     ackFileIds: [],
     summary: makeSummary({ provider: 'direct-watch' }),
     workouts: { entryDate: '2025-03-10', provider: 'direct-watch', workouts: [evening, morning] },

@@ -7,35 +7,37 @@ import type { AppState } from '../common/state'
 import { createDayFinder } from '../device-health/waiting-writes'
 
 /**
- * The watch has forgotten whatever of the day was delivered before, so a later reading holds only a part of it: the
- * training of the evening, what is left of one, or the minutes before midnight. What is sent is the whole all the same.
+ * Adds the stored data of the day to the new payload, because the server must receive the complete day. The
+ * watch deletes delivered files, so a later device read contains only a part of the day.
  */
-export function joinDeliveredDay(
+export function mergeWithStoredDay(
   state: Pick<AppState, 'data' | 'session'>,
   { summary, workouts }: DirectWatchDailySyncPayload,
 ): Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'> {
   const athleteId = state.session.user?.athleteId
-  const known = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
-  const day = known ? keepNewerDailyAverages(summary, known) : summary
+  const storedSummary = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
+  const mergedSummary = storedSummary ? keepNewerDailyAverages(summary, storedSummary) : summary
 
-  const former = new Map(
+  const storedWorkouts = new Map(
     state.data.deviceWorkouts
       .filter(workout => workout.athleteId === athleteId && workout.provider === summary.provider)
       .map(workout => [workout.sourceWorkoutId, workout]),
   )
-  const joined = workouts.workouts.map(workout => {
-    const held = former.get(workout.sourceWorkoutId)
-    former.delete(workout.sourceWorkoutId)
-    return held ? mergeWorkouts(held, workout) : workout
+  const mergedWorkouts = workouts.workouts.map(workout => {
+    const storedWorkout = storedWorkouts.get(workout.sourceWorkoutId)
+    storedWorkouts.delete(workout.sourceWorkoutId)
+    return storedWorkout ? mergeWorkouts(storedWorkout, workout) : workout
   })
-  const ofDay = [...former.values()].filter(({ entryDate }) => entryDate === summary.entryDate)
-  const whole = [...ofDay, ...joined]
+  const otherWorkoutsOfDay = [...storedWorkouts.values()].filter(
+    ({ entryDate }) => entryDate === summary.entryDate,
+  )
+  const workoutsOfDay = [...otherWorkoutsOfDay, ...mergedWorkouts]
   return {
     summary: excludeWorkoutsOfOtherDates(
-      { ...day, workout: getWorkoutTotals(whole) },
-      whole,
+      { ...mergedSummary, workout: getWorkoutTotals(workoutsOfDay) },
+      workoutsOfDay,
       createDayFinder(state),
     ),
-    workouts: { ...workouts, workouts: joined },
+    workouts: { ...workouts, workouts: mergedWorkouts },
   }
 }

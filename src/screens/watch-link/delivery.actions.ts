@@ -13,49 +13,56 @@ import type {
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { clearResult } from './coordinator-result'
-import { buildOtherDays } from './day-reading'
-import { joinDeliveredDay } from './delivered-day'
+import { deleteBackgroundResult } from './coordinator-result'
+import { buildOtherDayPayloads } from './day-reading'
+import { mergeWithStoredDay } from './delivered-day'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
 
 interface WatchSubmitOptions {
-  /** What the day was built from. It may hold whole files of other days, which nothing else would ask for. */
-  reading?: DirectWatchBackgroundSyncResult | DirectWatchProbeResult | null
-  /** One more condition under which the caller still wants the result. */
+  /** The result of the device read from which the payload was built. Its data of other days is sent too. */
+  probe?: DirectWatchBackgroundSyncResult | DirectWatchProbeResult | null
+  /** Returns false when the caller no longer needs the delivery, which then stops. */
   isCurrent?: () => boolean
-  /** The watch is given no weather afterwards. */
+  /** True to skip the weather update that follows a delivery. */
   skipWeather?: boolean
 }
 
-/** Takes what a watch has recorded to the server, and only then lets the watch forget it. */
+/**
+ * Sends the data of a watch to the server. Then acknowledges the files whose data has arrived, so that the
+ * watch deletes them.
+ */
 export class WatchDeliveryActions {
-  /** The passes go one after another: each asks anew what is left to forget. */
-  private lastPass: Promise<unknown> = Promise.resolve()
+  /** Acknowledgements run one after the other, so that no file is acknowledged twice. */
+  private lastAcknowledgement: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly app: MobileApp) {}
 
-  /** A part that was refused or dropped makes the whole "skipped": the watch keeps its files. */
+  /**
+   * Sends or queues the day. Returns `skipped` if any part of it could neither be sent nor queued: the watch
+   * keeps its files then. If everything was sent, also sends the other days of the same device read and
+   * acknowledges the files.
+   */
   async submitDirectWatchSyncPayload(
     payload: DirectWatchDailySyncPayload,
     options: WatchSubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { directWatch } = this.app
-    const linked = captureLinkedWatch(this.app)
-    if (!linked) return 'skipped'
-    const isCurrent = () => linked.isCurrent() && options.isCurrent?.() !== false
-    const watch = { ...linked, isCurrent }
+    const linkedWatch = captureLinkedWatch(this.app)
+    if (!linkedWatch) return 'skipped'
+    const isCurrent = () => linkedWatch.isCurrent() && options.isCurrent?.() !== false
+    const watch = { ...linkedWatch, isCurrent }
 
     directWatch.directWatchDeliveriesInFlight += 1
     try {
       const outcome = await this.send(payload, isCurrent)
-      // The phone's service offers its reading until somebody has taken it over.
-      const { reading } = options
-      if (outcome !== 'skipped' && reading && 'backgroundSavedAt' in reading) await clearResult(reading)
+      // Deletes the stored result of a background read, so that it is not processed again.
+      const { probe } = options
+      if (outcome !== 'skipped' && probe && 'backgroundSavedAt' in probe) await deleteBackgroundResult(probe)
       if (outcome !== 'submitted') return outcome
-      if (reading) await this.sendOtherDays(payload.summary.entryDate, reading, watch)
-      const hasAsked = await this.forgetDeliveredFiles(watch)
-      if (hasAsked && !options.skipWeather && isCurrent())
+      if (probe) await this.sendOtherDays(payload.summary.entryDate, probe, watch)
+      const hasAcknowledged = await this.acknowledgeDeliveredFiles(watch)
+      if (hasAcknowledged && !options.skipWeather && isCurrent())
         await directWatch.service.syncDirectWatchServiceSettings(WEATHER_ONLY)
       return outcome
     } finally {
@@ -66,7 +73,7 @@ export class WatchDeliveryActions {
   private async send(payload: DirectWatchDailySyncPayload, isCurrent: () => boolean): Promise<SubmitOutcome> {
     const { healthWrites, state } = this.app
     const options = { silent: true, isCurrent }
-    const { summary, workouts } = joinDeliveredDay(state, payload)
+    const { summary, workouts } = mergeWithStoredDay(state, payload)
     const outcomes = [
       await healthWrites.submitDeviceHealthPayload(summary, options),
       ...(await healthWrites.submitTrainings(workouts, options)),
@@ -79,43 +86,49 @@ export class WatchDeliveryActions {
 
   private async sendOtherDays(
     entryDate: string,
-    reading: DirectWatchProbeResult,
+    probe: DirectWatchProbeResult,
     { deviceId, isCurrent }: LinkedWatch,
   ): Promise<void> {
-    for (const payload of buildOtherDays(this.app, entryDate, deviceId, reading)) {
+    for (const payload of buildOtherDayPayloads(this.app, entryDate, deviceId, probe)) {
       if ((await this.send(payload, isCurrent)) !== 'submitted' || !isCurrent()) return
     }
   }
 
-  /** After a pass over the queue, which may have delivered days of the watch. */
+  /** Acknowledges the files whose data was sent from the queue. Call this after every flush. */
   async ackDirectWatchRawCachesAfterQueueFlush(isSessionCurrent: () => boolean): Promise<void> {
     const { directWatch } = this.app
     const watch = captureLinkedWatch(this.app)
-    // Whatever speaks to the watch at the moment lets it forget these files as well.
+    // Leaves the files on the watch while another operation uses it. The next delivery acknowledges them too.
     if (!watch || directWatch.isBusy) return
     directWatch.directWatchDeliveriesInFlight += 1
     try {
-      await this.forgetDeliveredFiles({ ...watch, isCurrent: () => watch.isCurrent() && isSessionCurrent() })
+      await this.acknowledgeDeliveredFiles({
+        ...watch,
+        isCurrent: () => watch.isCurrent() && isSessionCurrent(),
+      })
     } finally {
       directWatch.directWatchDeliveriesInFlight -= 1
     }
   }
 
-  /** True when the watch was asked to forget anything. */
-  private forgetDeliveredFiles(watch: LinkedWatch): Promise<boolean> {
-    const pass = this.lastPass.then(() => this.forgetInTurn(watch))
-    this.lastPass = pass.catch(() => undefined)
-    return pass
+  /** Acknowledges all files whose data has arrived at the server. Returns false if there were none. */
+  private acknowledgeDeliveredFiles(watch: LinkedWatch): Promise<boolean> {
+    const acknowledgement = this.lastAcknowledgement.then(() => this.acknowledgeFiles(watch))
+    this.lastAcknowledgement = acknowledgement.catch(() => undefined)
+    return acknowledgement
   }
 
-  private async forgetInTurn({ authKeyHex, deviceId, isCurrent }: LinkedWatch): Promise<boolean> {
-    const asked = new Set<string>()
+  private async acknowledgeFiles({ authKeyHex, deviceId, isCurrent }: LinkedWatch): Promise<boolean> {
+    const triedCacheIds = new Set<string>()
     while (isCurrent()) {
-      // Read anew each time: a reading that ended meanwhile may have found a file damaged or grown.
-      const next = listDirectWatchFilesToAcknowledge(deviceId).find(({ cacheId }) => !asked.has(cacheId))
+      // Loads the list again for each entry, because a device read may have changed it: a file can turn out
+      // to be damaged, or have grown.
+      const next = listDirectWatchFilesToAcknowledge(deviceId).find(
+        ({ cacheId }) => !triedCacheIds.has(cacheId),
+      )
       if (!next) break
       const { cacheId, fileIds } = next
-      asked.add(cacheId)
+      triedCacheIds.add(cacheId)
       markDirectWatchRawCacheSubmitted(cacheId)
       try {
         const { activityFileAckIds = [], error } = await ackDirectWatchActivityFiles(
@@ -130,6 +143,6 @@ export class WatchDeliveryActions {
         if (isCurrent()) markDirectWatchRawCacheAckError(cacheId, error)
       }
     }
-    return asked.size > 0
+    return triedCacheIds.size > 0
   }
 }

@@ -6,15 +6,15 @@ import type { DirectWatchConfig } from '../../types/device-health'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
-const SHOWN_DEVICES = 5
+const MAX_DEVICES = 5
 const NO_SIGNAL = -999
 
-/** What the last search has found. */
+/** Lists the devices that the last Bluetooth search has found, with a button to link each of them. */
 export function renderWatchSyncDevicePicker(
   { directWatchDiagnostic, isBusy }: AppState,
   { deviceId }: DirectWatchConfig,
 ): Markup {
-  const devices = [...directWatchDiagnostic.devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
+  const devices = [...directWatchDiagnostic.devices].sort(compareDevices).slice(0, MAX_DEVICES)
   if (devices.length === 0) {
     return html`<p class="muted">${
       deviceId
@@ -34,7 +34,7 @@ function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: bo
   </li>`
 }
 
-/** Watches and near devices first. */
+/** Sorts watches before other devices, then by signal strength. */
 export function compareDevices(left: DirectWatchDevice, right: DirectWatchDevice): number {
   return (
     Number(right.isLikelyWatch === true) - Number(left.isLikelyWatch === true) ||

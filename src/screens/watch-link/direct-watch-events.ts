@@ -12,19 +12,19 @@ import {
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
 
-const KEPT_PACKETS = 8
+const MAX_PACKETS = 8
 
-/** Follows the native link to the watch, which runs on its own while the page sleeps. */
+/** Subscribes to the events of the watch plugin, and loads the status of its background sync. */
 export function listenToDirectWatch(app: MobileApp): void {
-  // The application was closed in the middle of it.
+  // Marks an interrupted history sync as partial: the app was closed while it was running.
   if (loadDirectWatchConfig().lastHistorySyncStatus === 'running') {
     rememberDirectWatchConfig({ lastHistorySyncStatus: 'partial' })
   }
   app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
-  addDirectWatchPacketListener(packet => showPacket(app, packet))
-  addDirectWatchSessionListener(session => showSession(app, session))
+  addDirectWatchPacketListener(packet => addPacket(app, packet))
+  addDirectWatchSessionListener(session => updateSession(app, session))
   addDirectWatchSyncRequestListener(request => {
-    // Never inside the plugin's delivery of its event.
+    // Handles the request only after the plugin has finished delivering its event.
     setTimeout(() => app.directWatch.background.handleDirectWatchNativeSyncRequest(request))
   })
   getDirectWatchSyncServiceStatus().then(
@@ -37,10 +37,10 @@ export function listenToDirectWatch(app: MobileApp): void {
   )
 }
 
-function showPacket(app: MobileApp, packet: DirectWatchSessionPacket): void {
+function addPacket(app: MobileApp, packet: DirectWatchSessionPacket): void {
   const { packets, session } = app.state.directWatchDiagnostic
   app.updateDirectWatchDiagnostic({
-    packets: [packet, ...packets].slice(0, KEPT_PACKETS),
+    packets: [packet, ...packets].slice(0, MAX_PACKETS),
     session: session && {
       ...session,
       lastPacket: packet,
@@ -49,7 +49,7 @@ function showPacket(app: MobileApp, packet: DirectWatchSessionPacket): void {
   })
 }
 
-function showSession(app: MobileApp, session: DirectWatchSessionStatus): void {
+function updateSession(app: MobileApp, session: DirectWatchSessionStatus): void {
   const { packets } = app.state.directWatchDiagnostic
   app.updateDirectWatchDiagnostic({
     session,

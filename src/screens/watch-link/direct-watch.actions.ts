@@ -6,13 +6,19 @@ import { WatchHistoryActions } from './history.actions'
 import { WatchServiceActions } from './service.actions'
 import { WatchSetupActions } from './setup.actions'
 
-/** The door to everything about the direct link to a watch. */
+/** Contains all operations on the linked watch, and tracks which of them are running. */
 export class DirectWatchActions {
-  /** One exchange with the watch goes on at a time. */
+  /**
+   * Each of these flags is true while its operation uses the watch. `isBusy` combines them, because the watch
+   * accepts only one connection at a time.
+   */
   directWatchServiceSyncInFlight = false
   directWatchHistorySyncInFlight = false
   directWatchNativeSyncInFlight = false
-  /** Days of the watch on their way to the server, and the word to the watch that they have arrived. */
+  /**
+   * Number of running deliveries. A delivery sends days to the server and acknowledges their files to the
+   * watch.
+   */
   directWatchDeliveriesInFlight = 0
 
   readonly setup: WatchSetupActions
@@ -31,12 +37,12 @@ export class DirectWatchActions {
     this.background = new WatchBackgroundActions(app)
   }
 
-  /** Something is being read from the watch, or sent from there to the server. */
+  /** True while the watch is being read, or its data is being delivered. */
   get isBusy(): boolean {
     return this.directWatchHistorySyncInFlight || this.isExchanging
   }
 
-  /** The same, the history apart, which is a row of exchanges. */
+  /** Like `isBusy`, but ignores the history sync, which uses this to wait for the other operations. */
   get isExchanging(): boolean {
     return (
       this.directWatchServiceSyncInFlight ||

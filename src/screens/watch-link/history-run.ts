@@ -14,31 +14,36 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { DeviceReading, ReadingEnd } from '../common/device-reading'
 import { delay } from './coordinator-result'
-import { buildDay, hasNothingOf, READ_BUT_NOT_SAVED } from './day-reading'
+import { buildDayPayload, hasNoDataOfDay, READ_BUT_NOT_SAVED_MESSAGE } from './day-reading'
 import type { LinkedWatch } from './linked-watch'
 
 const DIRECT_WATCH_HISTORY_SYNC_DAY_DELAY_MS = 350
-const REST_CHECK_MS = 1000
+const IDLE_CHECK_MS = 1000
 
-/** The watch does not accept the key: no other day would fare better. */
-class KeyRefusal extends Error {}
+/**
+ * Thrown if the watch rejects the authentication key. This ends the history sync, because every other day
+ * would fail too.
+ */
+class InvalidKeyError extends Error {}
 
-/** One walk back over the last thirty days, the newest first. */
+/** One history sync: reads the last 30 days from the watch, newest first, and sends them to the server. */
 export class HistoryRun {
-  /** Days that the phone has from the watch by now. */
-  readDays = 0
-  /** Something was read that the phone did not have. */
-  hasNews = false
+  /** Number of days that were read without an error, including those without new data. */
+  syncedDayCount = 0
+  hasNewData = false
   private hasFailed = false
   private isQueued = false
   private lastError: string | null = null
-  /** How many of the thirty days the watch has files of; null until it has said so. */
+  /** How many of the 30 days have files on the watch, or null if this is unknown. */
   private availableDays: number | null = null
   private fileCount: number | null = null
 
-  /** What the athlete has kept back is read only when they ask for that very day. */
+  /**
+   * The days to read. Days that were recorded without consent are excluded: they are read only if the athlete
+   * opens such a day and syncs it.
+   */
   private readonly days: readonly string[]
-  private readonly before = loadDirectWatchConfig()
+  private readonly configBefore = loadDirectWatchConfig()
 
   constructor(
     private readonly app: MobileApp,
@@ -49,38 +54,42 @@ export class HistoryRun {
     this.days = lastDays.filter(day => !isExcludedDay(app.state.healthDataConsent, day))
   }
 
-  async carryOut(): Promise<ReadingEnd> {
+  async run(): Promise<ReadingEnd> {
     try {
-      this.note(0, { lastHistorySyncStartedAt: new Date().toISOString() })
+      this.saveProgress(0, { lastHistorySyncStartedAt: new Date().toISOString() })
       this.reading.begin(`Первая синхронизация истории: 0 из ${TOTAL}.`)
-      await this.waitForOthers()
+      await this.waitUntilWatchIsIdle()
       await this.app.directWatch.service.syncDirectWatchServiceSettings({ silent: true })
-      const days = await this.listDays()
-      await this.readDaysOf(days)
+      const days = await this.listAvailableDays()
+      await this.syncDays(days)
       return this.finish()
     } catch (error) {
-      return this.breakOff(getErrorMessage(error, 'Первая синхронизация истории остановилась.'))
+      return this.fail(getErrorMessage(error, 'Первая синхронизация истории остановилась.'))
     }
   }
 
-  /** A silent reading may be under way; with the history begun no other starts. */
-  private async waitForOthers(): Promise<void> {
+  /** Waits for operations that were already using the watch when the history sync started. */
+  private async waitUntilWatchIsIdle(): Promise<void> {
     const { directWatch } = this.app
-    while (this.watch.isCurrent() && directWatch.isExchanging) await delay(REST_CHECK_MS)
+    while (this.watch.isCurrent() && directWatch.isExchanging) await delay(IDLE_CHECK_MS)
   }
 
-  private async listDays(): Promise<readonly string[]> {
+  /**
+   * Returns the days that have files on the watch. Returns all days if the watch lists no files, or if the
+   * list can't be loaded.
+   */
+  private async listAvailableDays(): Promise<readonly string[]> {
     const { authKeyHex, deviceId, isCurrent } = this.watch
     if (!isCurrent()) return []
     this.reading.tell('Проверяю, за какие дни часы готовы отдать историю...')
     try {
       const { entryDates, fileCount, probe } = await readDirectWatchActivityInventory(deviceId, authKeyHex)
       if (!isCurrent()) return []
-      requireKey(probe)
+      requireValidKey(probe)
       const available = this.days.filter(day => entryDates.includes(day))
       this.availableDays = available.length
       this.fileCount = fileCount
-      this.note(0)
+      this.saveProgress(0)
       this.app.updateDirectWatchDiagnostic({ classicProbe: probe })
       this.reading.tell(
         fileCount > 0
@@ -91,102 +100,110 @@ export class HistoryRun {
       if (available.length === 0) this.lastError = 'Часы нашли историю, но не за последние 30 дней.'
       return available
     } catch (error) {
-      if (error instanceof KeyRefusal) throw error
+      if (error instanceof InvalidKeyError) throw error
       this.lastError = getErrorMessage(error, 'Не удалось получить список истории часов.')
-      this.note(0)
+      this.saveProgress(0)
       return this.days
     }
   }
 
-  private async readDaysOf(days: readonly string[]): Promise<void> {
+  private async syncDays(days: readonly string[]): Promise<void> {
     for (const day of days) {
       if (!this.watch.isCurrent()) return
       const position = this.days.indexOf(day) + 1
-      this.note(position - 1, { lastHistorySyncCurrentDate: day })
+      this.saveProgress(position - 1, { lastHistorySyncCurrentDate: day })
       this.reading.tell(
         withFullStop(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}`),
       )
-      await this.readDay(day)
-      this.note(position, { lastHistorySyncCurrentDate: day })
-      // A day that waits for the network weighs much, and typed reports need the room.
+      await this.syncDay(day)
+      this.saveProgress(position, { lastHistorySyncCurrentDate: day })
+      // Stops after the first day that had to be queued. Queued days need much storage, which could then be
+      // too full for the athlete's reports.
       if (this.isQueued) return
       await delay(DIRECT_WATCH_HISTORY_SYNC_DAY_DELAY_MS)
     }
   }
 
-  private async readDay(day: string): Promise<void> {
+  private async syncDay(day: string): Promise<void> {
     const { authKeyHex, deviceId, isCurrent } = this.watch
     let probe: DirectWatchProbeResult | null = null
     try {
       probe = await probeDirectWatchClassicSession(deviceId, true, authKeyHex, true, day)
       if (!isCurrent()) return
-      requireKey(probe)
-      const outcome = await this.send(day, probe)
-      if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED)
-      this.readDays += 1
+      requireValidKey(probe)
+      const outcome = await this.sendDay(day, probe)
+      if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED_MESSAGE)
+      this.syncedDayCount += 1
       this.isQueued = outcome === 'queued'
     } catch (error) {
-      if (error instanceof KeyRefusal) throw error
+      if (error instanceof InvalidKeyError) throw error
       this.lastError = getErrorMessage(error, withFullStop(`Часы не отдали данные за ${formatDate(day)}`))
-      this.hasFailed ||= !probe || !hasNothingOf(day, probe)
+      this.hasFailed ||= !probe || !hasNoDataOfDay(day, probe)
     }
   }
 
-  /** A day of which the watch has nothing new was sent before. */
-  private async send(day: string, probe: DirectWatchProbeResult): Promise<SubmitOutcome> {
-    const payload = buildDay(this.app, day, this.watch.deviceId, probe)
+  /**
+   * Sends the data of one day. Returns `submitted` if there is no new data, because the server already has
+   * the day.
+   */
+  private async sendDay(day: string, probe: DirectWatchProbeResult): Promise<SubmitOutcome> {
+    const payload = buildDayPayload(this.app, day, this.watch.deviceId, probe)
     if (!payload) return 'submitted'
-    this.hasNews = true
-    const options = { reading: probe, isCurrent: this.watch.isCurrent, skipWeather: true }
+    this.hasNewData = true
+    const options = { probe: probe, isCurrent: this.watch.isCurrent, skipWeather: true }
     return this.app.directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
   }
 
   private finish(): ReadingEnd {
-    const { availableDays, hasFailed, hasNews, readDays } = this
-    const isUpToDate = !hasNews && !hasFailed && readDays > 0
-    if (isUpToDate && this.hasFormerOutcome()) {
-      this.watch.note({ ...getHistoryFields(this.before), unreadDays: 0 })
+    const { availableDays, hasFailed, hasNewData, syncedDayCount } = this
+    const isUpToDate = !hasNewData && !hasFailed && syncedDayCount > 0
+    if (isUpToDate && this.wasSyncedBefore()) {
+      this.watch.updateConfig({ ...getHistoryFields(this.configBefore), unreadDays: 0 })
       return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     }
-    const isWhole = readDays === this.days.length && !this.isQueued
-    const hasAll = availableDays !== null && availableDays > 0 && readDays >= availableDays
-    this.note(TOTAL, {
+    const isComplete = syncedDayCount === this.days.length && !this.isQueued
+    const hasAllAvailableDays = availableDays !== null && availableDays > 0 && syncedDayCount >= availableDays
+    this.saveProgress(TOTAL, {
       lastHistorySyncCurrentDate: this.days.at(-1) ?? null,
-      lastHistorySyncError: isWhole ? null : this.lastError,
+      lastHistorySyncError: isComplete ? null : this.lastError,
       unreadDays: 0,
-      lastHistorySyncStatus: isWhole ? 'completed' : readDays > 0 ? 'partial' : 'error',
-      ...(readDays > 0 && { lastHistorySyncedAt: new Date().toISOString() }),
+      lastHistorySyncStatus: isComplete ? 'completed' : syncedDayCount > 0 ? 'partial' : 'error',
+      ...(syncedDayCount > 0 && { lastHistorySyncedAt: new Date().toISOString() }),
     })
     if (isUpToDate) return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
-    if (readDays === 0) return { error: this.lastError ?? 'Часы не отдали данные за последние 30 дней.' }
-    if (isWhole) return { message: `История часов загружена: ${readDays} из ${TOTAL} дней.` }
-    return hasAll
-      ? { message: `История часов загружена: все доступные дни ${readDays} из ${availableDays}.` }
-      : { message: this.describePart() }
+    if (syncedDayCount === 0)
+      return { error: this.lastError ?? 'Часы не отдали данные за последние 30 дней.' }
+    if (isComplete) return { message: `История часов загружена: ${syncedDayCount} из ${TOTAL} дней.` }
+    return hasAllAvailableDays
+      ? { message: `История часов загружена: все доступные дни ${syncedDayCount} из ${availableDays}.` }
+      : { message: this.describePartialHistory() }
   }
 
-  private breakOff(error: string): ReadingEnd {
-    const hasRead = this.readDays > 0
-    this.watch.note({ lastHistorySyncError: error, lastHistorySyncStatus: hasRead ? 'partial' : 'error' })
-    return { error, ...(hasRead && { message: this.describePart() }) }
+  private fail(error: string): ReadingEnd {
+    const isPartial = this.syncedDayCount > 0
+    this.watch.updateConfig({
+      lastHistorySyncError: error,
+      lastHistorySyncStatus: isPartial ? 'partial' : 'error',
+    })
+    return { error, ...(isPartial && { message: this.describePartialHistory() }) }
   }
 
-  private describePart(): string {
-    return `История часов частично загружена: ${this.readDays} из ${TOTAL} дней.`
+  private describePartialHistory(): string {
+    return `История часов частично загружена: ${this.syncedDayCount} из ${TOTAL} дней.`
   }
 
-  private hasFormerOutcome(): boolean {
-    const { lastHistorySyncStatus: status } = this.before
+  private wasSyncedBefore(): boolean {
+    const { lastHistorySyncStatus: status } = this.configBefore
     return status === 'completed' || status === 'partial'
   }
 
-  /** The panel tells from it how far the run has come. */
-  private note(completedDays: number, patch: Partial<DirectWatchConfig> = {}): void {
-    this.watch.note({
+  /** Stores the progress, which the watch panel shows. */
+  private saveProgress(completedDays: number, patch: Partial<DirectWatchConfig> = {}): void {
+    this.watch.updateConfig({
       lastHistorySyncStatus: 'running',
       lastHistorySyncCurrentDate: this.days[0] ?? null,
       lastHistorySyncCompletedDays: completedDays,
-      lastHistorySyncSuccessDays: this.readDays,
+      lastHistorySyncSuccessDays: this.syncedDayCount,
       lastHistorySyncTotalDays: TOTAL,
       lastHistorySyncAvailableDays: this.availableDays,
       lastHistorySyncFileCount: this.fileCount,
@@ -196,8 +213,8 @@ export class HistoryRun {
   }
 }
 
-function requireKey(probe: DirectWatchProbeResult): void {
-  if (probe.authKeyStatus !== 'valid') throw new KeyRefusal(formatDirectWatchAuthFailure(probe))
+function requireValidKey(probe: DirectWatchProbeResult): void {
+  if (probe.authKeyStatus !== 'valid') throw new InvalidKeyError(formatDirectWatchAuthFailure(probe))
 }
 
 function getHistoryFields(config: DirectWatchConfig): Partial<DirectWatchConfig> {

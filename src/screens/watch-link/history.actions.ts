@@ -4,7 +4,7 @@ import { HistoryRun } from './history-run'
 import { requireLinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
 
-/** Brings in the last thirty days that the watch still holds. */
+/** Starts the history sync, which reads the last 30 days from the watch. */
 export class WatchHistoryActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -16,22 +16,22 @@ export class WatchHistoryActions {
       return
     }
     const watch = requireLinkedWatch(app, {
-      notAthlete: 'Историю часов загружает спортсмен в своём Android-приложении.',
-      noKey: 'Сначала сохраните ключ часов.',
+      notAthleteMessage: 'Историю часов загружает спортсмен в своём Android-приложении.',
+      noKeyMessage: 'Сначала сохраните ключ часов.',
     })
     if (!watch) return
 
     const reading = new DeviceReading(app, false, watch.isCurrent)
     const run = new HistoryRun(app, watch, reading)
-    directWatch.service.resume()
+    directWatch.service.clearStopped()
     directWatch.directWatchHistorySyncInFlight = true
     try {
-      reading.end(await run.carryOut())
+      reading.end(await run.run())
     } finally {
       directWatch.directWatchHistorySyncInFlight = false
       reading.leave()
     }
-    if (!run.hasNews || !watch.isCurrent()) return
+    if (!run.hasNewData || !watch.isCurrent()) return
     await directWatch.service.syncDirectWatchServiceSettings(WEATHER_ONLY)
   }
 }

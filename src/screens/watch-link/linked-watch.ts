@@ -5,34 +5,44 @@ import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 
 /**
- * The athlete's watch, from the start of a flow to its end. Reading it takes minutes, in which somebody else may sign
- * in, the consent may end or another watch be chosen: no athlete's data may then be filed under another's name.
+ * The linked watch at the start of an operation. Reading a watch takes minutes, in which another user can
+ * sign in, the consent can end, or another watch can be linked. The operation must then stop, so that no data
+ * is stored for the wrong athlete.
  */
 export interface LinkedWatch {
   deviceId: string
   deviceName: string | null
   authKeyHex: string
-  /** Ask it after every wait, and before anything is sent, written or acknowledged. */
+  /**
+   * Returns false when the operation must stop. Check this after every `await`, and before sending, storing
+   * or acknowledging data.
+   */
   isCurrent: () => boolean
-  /** Notes how the link stands, as long as it is the same one. */
-  note: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
+  /**
+   * Stores changed fields of the config. Does nothing if another watch is linked or another user is signed
+   * in.
+   */
+  updateConfig: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
 }
 
-/** Null while no watch with its key is linked, or nobody has said whose records are on it. */
+/**
+ * Returns null if no watch is linked, if its authentication key is missing, or if the user has not said yet
+ * whose records are on the watch.
+ */
 export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
   const { authKeyHex, deviceId, deviceName, ownSince = null, wearerAskedAt } = loadDirectWatchConfig()
   if (!deviceId || !authKeyHex || wearerAskedAt) return null
   const { user } = app.state.session
   const signIn = captureSignIn(app)
-  const isConsentKept = app.consent.captureHealthDataConsent()
+  const isConsentUnchanged = app.consent.captureHealthDataConsent()
   const isLinked = () =>
     signIn.isCurrent() && isSameDirectWatch(loadDirectWatchConfig().deviceId ?? '', deviceId)
   return {
     deviceId,
     deviceName,
     authKeyHex,
-    isCurrent: () => app.consent.hasHealthDataConsent() && isConsentKept() && isLinked(),
-    note: patch => {
+    isCurrent: () => app.consent.hasHealthDataConsent() && isConsentUnchanged() && isLinked(),
+    updateConfig: patch => {
       if (!isLinked()) return
       rememberDirectWatchConfig(patch)
       const hasAcceptedKey = Boolean(patch.lastServiceSyncedAt)
@@ -41,24 +51,30 @@ export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
   }
 }
 
-interface WatchGate {
-  /** Said to a user of another role. */
-  notAthlete: string
-  noKey?: string
+interface RequireLinkedWatchOptions {
+  notAthleteMessage: string
+  noKeyMessage?: string
   isSilent?: boolean
 }
 
-/** The watch for something that was asked for; null after a word about what is missing. */
-export function requireLinkedWatch(app: MobileApp, gate: WatchGate): LinkedWatch | null {
-  const { notAthlete, noKey = 'Сначала сохраните ключ часов в настройке часов.', isSilent = false } = gate
+/**
+ * Returns the linked watch. If something is missing, returns null and shows an error, unless `isSilent` is
+ * set.
+ */
+export function requireLinkedWatch(app: MobileApp, options: RequireLinkedWatchOptions): LinkedWatch | null {
+  const {
+    notAthleteMessage,
+    noKeyMessage = 'Сначала сохраните ключ часов в настройке часов.',
+    isSilent = false,
+  } = options
   const refuse = (error: string): null => {
     if (!isSilent) app.update({ error, message: null })
     return null
   }
-  if (app.state.session.user?.role !== 'athlete') return refuse(notAthlete)
+  if (app.state.session.user?.role !== 'athlete') return refuse(notAthleteMessage)
   if (!app.consent.requireHealthDataConsent(isSilent)) return null
   const { authKeyHex, deviceId, wearerAskedAt } = loadDirectWatchConfig()
   if (!deviceId) return refuse('Сначала выберите часы в настройке часов.')
   if (authKeyHex && wearerAskedAt) return refuse('Сначала ответьте в настройке часов, чьи записи на них.')
-  return captureLinkedWatch(app) ?? refuse(noKey)
+  return captureLinkedWatch(app) ?? refuse(noKeyMessage)
 }

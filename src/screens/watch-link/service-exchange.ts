@@ -33,7 +33,7 @@ export interface DirectWatchServiceSyncOptions {
   silent?: boolean
 }
 
-/** The watch is given the time and the weather, and asked for nothing. */
+/** Sends the time and the weather to the watch, but downloads no files. */
 export const WEATHER_ONLY: DirectWatchServiceSyncOptions = {
   fetchActivity: false,
   includeHistory: false,
@@ -41,22 +41,25 @@ export const WEATHER_ONLY: DirectWatchServiceSyncOptions = {
   silent: true,
 }
 
-/** How an exchange with the watch has ended. */
-export interface ServiceSync {
+/**
+ * The outcome of a service sync. In a service sync, the app makes the phone's sync service connect to the
+ * watch. The service sends the time and the weather to the watch, and can download its files.
+ */
+export interface ServiceSyncOutcome {
   isOk: boolean
-  /** The watch is being read already. */
+  /** True if the watch is already being read by another sync. */
   isBusy: boolean
-  /** What the phone's service has brought; null when it has failed, or takes longer than anybody waits. */
+  /** What the service has read. Null if the sync has failed, or has not finished in time. */
   result: DirectWatchBackgroundSyncResult | null
-  /** Why nothing was brought: in words, or a code of the phone's service. */
+  /** Why the sync has failed: a text for the user, or a code of the sync service. */
   error: string | null
 }
 
-export const FAILED: ServiceSync = { isOk: false, isBusy: false, result: null, error: null }
-export const BUSY: ServiceSync = { ...FAILED, isBusy: true }
+export const FAILED_SYNC: ServiceSyncOutcome = { isOk: false, isBusy: false, result: null, error: null }
+export const BUSY_SYNC: ServiceSyncOutcome = { ...FAILED_SYNC, isBusy: true }
 
-/** Everything that was said during one exchange. */
-export interface ServiceAnswer {
+/** Everything that the phone has returned during one service sync. */
+export interface ServiceResponse {
   request: DirectWatchSyncRequest
   result: DirectWatchBackgroundSyncResult | null
   coordinatorStatus: DirectWatchSyncCoordinatorStatus | null
@@ -64,11 +67,13 @@ export interface ServiceAnswer {
   weatherError: string | null
 }
 
-/** Has the phone's own service speak to the watch. Null when nobody waits for the answer any more. */
-export async function askService(
+/**
+ * Runs a service sync and waits for its result. Returns null if `isCurrent` returns false in the meantime.
+ */
+export async function runServiceSync(
   { authKeyHex, deviceId, deviceName, isCurrent }: LinkedWatch,
   options: DirectWatchServiceSyncOptions,
-): Promise<ServiceAnswer | null> {
+): Promise<ServiceResponse | null> {
   const { entryDate = null } = options
   const { weather, weatherError } = await getWeather(loadDirectWatchConfig())
   if (!isCurrent()) return null
@@ -87,23 +92,27 @@ export async function askService(
   const awaited = { deviceId, entryDate, startedAt, isCurrent }
   const result = request.requested ? await waitForDirectWatchNativeBackgroundResult(awaited) : null
   const serviceStatus = await getSettledDirectWatchSyncServiceStatus()
-  // Asked any earlier, it would say that the watch is being read, and the panel would go on saying so.
+  // Loads this status last. While the service is running, the status says that the watch is being read, and
+  // the watch panel would keep showing this.
   const coordinatorStatus = await getDirectWatchSyncCoordinatorStatus().catch(() => null)
   return isCurrent() ? { request, result, coordinatorStatus, serviceStatus, weatherError } : null
 }
 
-/** The phone's service decides by it what it asks of the watch. */
+/** Returns the reason code from which the sync service derives what to download. */
 export function getDirectWatchNativeSyncReason({
   fetchActivity,
   includeHistory,
   includeSleep,
 }: DirectWatchServiceSyncOptions): string {
-  const isWeatherOnly = [fetchActivity, includeHistory, includeSleep].every(wish => wish === false)
+  const isWeatherOnly = [fetchActivity, includeHistory, includeSleep].every(option => option === false)
   if (isWeatherOnly) return 'manual-weather-sync'
   return fetchActivity ? 'manual-daily-sync' : 'manual-full-sync'
 }
 
-/** Without the forecast the watch still learns for which place it is to show one. */
+/**
+ * Returns the weather for the watch. If the forecast can't be loaded, returns only the location and the
+ * error.
+ */
 async function getWeather(
   config: DirectWatchConfig,
 ): Promise<{ weather: DirectWatchWeatherPayload; weatherError: string | null }> {
@@ -115,7 +124,7 @@ async function getWeather(
   }
 }
 
-export function judgeAnswer({ request, result }: ServiceAnswer): ServiceSync {
+export function getServiceSyncOutcome({ request, result }: ServiceResponse): ServiceSyncOutcome {
   const { blockedReason, requested } = request
   const isBusy = blockedReason === 'sync-in-progress' || isDirectWatchSyncAlreadyRunningMessage(result?.error)
   const isOk = result ? isDirectWatchServiceSyncSuccessful(result) : requested === true
@@ -127,10 +136,10 @@ export function judgeAnswer({ request, result }: ServiceAnswer): ServiceSync {
   return { isOk, isBusy, result, error: isOk || isBusy ? null : reason }
 }
 
-/** How the link stands after the exchange. */
-export function describeLink(
-  { result, serviceStatus }: ServiceAnswer,
-  { error, isBusy, isOk }: ServiceSync,
+/** Returns the state of the connection after a service sync, as fields of the config. */
+export function buildServicePatch(
+  { result, serviceStatus }: ServiceResponse,
+  { error, isBusy, isOk }: ServiceSyncOutcome,
 ): Partial<DirectWatchConfig> {
   const now = new Date().toISOString()
   const isRunning = serviceStatus
@@ -142,7 +151,7 @@ export function describeLink(
     lastServiceBridgeUntil: isRunning ? bridgeUntil : null,
     lastServiceError: error,
     lastServiceStatus: isOk ? (isRunning ? 'running' : 'synced') : isBusy ? 'running' : 'error',
-    // An answer that nobody has seen yet proves nothing.
+    // Stores no sync time without a result, because the watch may not have been reached.
     ...(isOk && result && { lastServiceSyncedAt: result.syncedAt ?? now }),
     lastServiceUpdatedAt: serviceStatus?.updatedAt ?? result?.syncedAt ?? now,
   }

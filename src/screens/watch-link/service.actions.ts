@@ -22,14 +22,14 @@ import { DeviceReading, type ReadingEnd } from '../common/device-reading'
 import { captureSignIn } from '../common/sign-in'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
 import {
-  askService,
-  BUSY,
+  BUSY_SYNC,
+  buildServicePatch,
   type DirectWatchServiceSyncOptions,
-  describeLink,
-  FAILED,
-  judgeAnswer,
-  type ServiceAnswer,
-  type ServiceSync,
+  FAILED_SYNC,
+  getServiceSyncOutcome,
+  runServiceSync,
+  type ServiceResponse,
+  type ServiceSyncOutcome,
 } from './service-exchange'
 
 const DIRECT_WATCH_SERVICE_STATUS_SETTLE_MS = 8000
@@ -39,23 +39,29 @@ const STOPPED = {
   lastServiceStatus: 'stopped',
 } as const
 
-/** Has the phone's own service speak to the watch, and follows how that service stands. */
+/** Starts and stops the phone's sync service, and shows its status. */
 export class WatchServiceActions {
-  private stopped: LinkedWatch | null = null
+  private stoppedWatch: LinkedWatch | null = null
 
   constructor(private readonly app: MobileApp) {}
 
-  /** The athlete has stopped the service: nothing starts it by itself until they ask for the watch again. */
-  get isStopped(): boolean {
-    return this.stopped?.isCurrent() === true
+  /**
+   * True if the athlete has stopped the sync service. The app then starts it again only after the athlete has
+   * started a sync.
+   */
+  get isStoppedByUser(): boolean {
+    return this.stoppedWatch?.isCurrent() === true
   }
 
-  /** For whatever an athlete asks of the watch. */
-  resume(): void {
-    this.stopped = null
+  /** Allows the app to start the service automatically again. Call this when the athlete starts a sync. */
+  clearStopped(): void {
+    this.stoppedWatch = null
   }
 
-  /** Tells the phone which watch it may read by itself: none without the athlete's consent. */
+  /**
+   * Tells the phone which watch it may read in the background. Without consent to health data, it may read
+   * none.
+   */
   async syncDirectWatchNativeCoordinatorConfig(
     config: DirectWatchConfig = loadDirectWatchConfig(),
   ): Promise<void> {
@@ -67,71 +73,76 @@ export class WatchServiceActions {
     const enabled = healthDataConsentGranted && isDirectWatchLinked(config)
     const weather = enabled ? buildDirectWatchWeatherLocationPayload(config) : null
     const input = { authKeyHex, deviceId, deviceName, enabled, healthDataConsentGranted, weather }
-    // The next exchange with the watch tells it again.
+    // Ignores an error, because the next service sync sends this configuration again.
     const syncCoordinatorStatus = await configureDirectWatchSyncCoordinator(input).catch(() => null)
     if (syncCoordinatorStatus && isCurrent()) app.updateDirectWatchDiagnostic({ syncCoordinatorStatus })
   }
 
-  /** Time and weather for the watch, and with `fetchActivity` a day's files from it; one exchange at a time. */
-  async syncDirectWatchServiceSettings(options: DirectWatchServiceSyncOptions = {}): Promise<ServiceSync> {
+  /**
+   * Sends the time and the weather to the watch. Also downloads its files, unless `options` is
+   * `WEATHER_ONLY`. Does nothing if another service sync is running.
+   */
+  async syncDirectWatchServiceSettings(
+    options: DirectWatchServiceSyncOptions = {},
+  ): Promise<ServiceSyncOutcome> {
     const { app } = this
     const { directWatch } = app
     const isSilent = options.silent === true
-    const notAthlete = 'Служебная синхронизация выполняется на телефоне спортсмена.'
-    const watch = requireLinkedWatch(app, { notAthlete, isSilent })
+    const notAthleteMessage = 'Служебная синхронизация выполняется на телефоне спортсмена.'
+    const watch = requireLinkedWatch(app, { notAthleteMessage, isSilent })
     if (!watch) {
       if (!app.consent.hasHealthDataConsent()) await app.consent.disableHealthDataBackgroundSync()
-      return FAILED
+      return FAILED_SYNC
     }
     if (directWatch.directWatchServiceSyncInFlight) {
       if (!isSilent) app.update({ error: null, message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE })
-      return BUSY
+      return BUSY_SYNC
     }
 
-    if (!isSilent) this.resume()
+    if (!isSilent) this.clearStopped()
     const reading = new DeviceReading(app, isSilent, watch.isCurrent)
     directWatch.directWatchServiceSyncInFlight = true
     try {
       reading.begin('Передаю задачу фоновой синхронизации часов...')
-      const { sync, said } = await this.exchange(watch, options)
-      reading.end(said)
-      return sync
+      const { outcome, status } = await this.runSync(watch, options)
+      reading.end(status)
+      return outcome
     } finally {
       directWatch.directWatchServiceSyncInFlight = false
       reading.leave()
     }
   }
 
-  private async exchange(
+  private async runSync(
     watch: LinkedWatch,
     options: DirectWatchServiceSyncOptions,
-  ): Promise<{ sync: ServiceSync; said: ReadingEnd }> {
+  ): Promise<{ outcome: ServiceSyncOutcome; status: ReadingEnd }> {
     try {
-      const answer = await askService(watch, options)
-      if (!answer) return { sync: FAILED, said: {} }
-      const sync = judgeAnswer(answer)
-      this.enter(watch, answer, sync)
-      return { sync, said: describeEnd(answer, sync) }
+      const response = await runServiceSync(watch, options)
+      if (!response) return { outcome: FAILED_SYNC, status: {} }
+      const outcome = getServiceSyncOutcome(response)
+      this.applyResponse(watch, response, outcome)
+      return { outcome, status: getStatusMessage(response, outcome) }
     } catch (error) {
       const isBusy = isDirectWatchSyncAlreadyRunningMessage(error)
       const text = isBusy
         ? null
         : getErrorMessage(error, 'Не удалось выполнить служебную синхронизацию часов.')
-      watch.note({
+      watch.updateConfig({
         lastServiceError: text,
         lastServiceStatus: isBusy ? 'running' : 'error',
         lastServiceUpdatedAt: new Date().toISOString(),
       })
       return isBusy
-        ? { sync: BUSY, said: { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE } }
-        : { sync: { ...FAILED, error: text }, said: { error: text } }
+        ? { outcome: BUSY_SYNC, status: { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE } }
+        : { outcome: { ...FAILED_SYNC, error: text }, status: { error: text } }
     }
   }
 
-  private enter(watch: LinkedWatch, answer: ServiceAnswer, sync: ServiceSync): void {
-    const { result, coordinatorStatus, serviceStatus } = answer
-    const link = describeLink(answer, sync)
-    watch.note(link)
+  private applyResponse(watch: LinkedWatch, response: ServiceResponse, outcome: ServiceSyncOutcome): void {
+    const { result, coordinatorStatus, serviceStatus } = response
+    const servicePatch = buildServicePatch(response, outcome)
+    watch.updateConfig(servicePatch)
     this.app.updateDirectWatchDiagnostic({
       ...(result && {
         classicProbe: { ...result, sentActivityFileProbe: result.sentActivityFileProbe ?? false },
@@ -139,8 +150,8 @@ export class WatchServiceActions {
       ...(coordinatorStatus && { syncCoordinatorStatus: coordinatorStatus }),
       serviceStatus,
     })
-    // The service ends some seconds after its work.
-    if (sync.isOk && link.lastServiceStatus === 'running') {
+    // Loads the status again later, because the service keeps running for some seconds after the sync.
+    if (outcome.isOk && servicePatch.lastServiceStatus === 'running') {
       setTimeout(() => {
         if (watch.isCurrent()) this.refreshDirectWatchSyncService()
       }, DIRECT_WATCH_SERVICE_STATUS_SETTLE_MS)
@@ -151,7 +162,7 @@ export class WatchServiceActions {
     const { isCurrent } = captureSignIn(this.app)
     try {
       const status = await getDirectWatchSyncServiceStatus()
-      if (isCurrent()) this.enterStatus(status)
+      if (isCurrent()) this.applyServiceStatus(status)
     } catch (error) {
       const text = getErrorMessage(error, 'Не удалось обновить статус сервиса часов.')
       if (isCurrent()) this.app.updateInBackground({ error: text })
@@ -160,31 +171,34 @@ export class WatchServiceActions {
 
   async stopDirectWatchForegroundService(): Promise<void> {
     const reading = new DeviceReading(this.app, false, captureSignIn(this.app).isCurrent)
-    this.stopped = captureLinkedWatch(this.app)
+    this.stoppedWatch = captureLinkedWatch(this.app)
     reading.begin('Останавливаю служебный режим часов...')
     try {
       const status = await stopDirectWatchSyncService()
       if (reading.isCurrent()) {
-        this.enterStatus(status, STOPPED)
-        // What it has planned does not come any more.
+        this.applyServiceStatus(status, STOPPED)
+        // Removes the status of the planned background reads, because they are cancelled.
         this.app.updateDirectWatchDiagnostic({ syncCoordinatorStatus: null })
       }
       reading.end({ message: 'Служебный режим часов остановлен.' })
     } catch (error) {
-      this.resume()
+      this.clearStopped()
       reading.end({ error: getErrorMessage(error, 'Не удалось остановить служебный режим часов.') })
     } finally {
       reading.leave()
     }
   }
 
-  /** The service may still speak to a watch that was linked before: that one stays out of the present link. */
-  private enterStatus(
+  /**
+   * Stores and shows the status of the sync service. Doesn't store the device name, because the service may
+   * still be connected to a watch that was linked before.
+   */
+  private applyServiceStatus(
     serviceStatus: DirectWatchSyncServiceStatus,
     patch: Partial<DirectWatchConfig> = {},
   ): void {
     const { bridgeUntil = null, running, updatedAt } = serviceStatus
-    captureLinkedWatch(this.app)?.note({
+    captureLinkedWatch(this.app)?.updateConfig({
       lastServiceBridgeUntil: running ? bridgeUntil : null,
       ...(running && { lastServiceError: null }),
       lastServiceStatus: running ? 'running' : 'stopped',
@@ -195,9 +209,9 @@ export class WatchServiceActions {
   }
 }
 
-function describeEnd(
-  { result, weatherError }: ServiceAnswer,
-  { error, isBusy, isOk }: ServiceSync,
+function getStatusMessage(
+  { result, weatherError }: ServiceResponse,
+  { error, isBusy, isOk }: ServiceSyncOutcome,
 ): ReadingEnd {
   if (error !== null) return { error: formatDirectWatchCoordinatorReason(error) }
   if (isBusy && !isOk) return { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }

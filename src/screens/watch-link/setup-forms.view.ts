@@ -1,4 +1,7 @@
-/** What is typed for a watch. A page may show a form in two places, each of which keeps its own input. */
+/**
+ * Forms for the setup of a watch. The screen can contain the same form twice. `place` distinguishes the two,
+ * so that each keeps its own input during a render.
+ */
 import { getDirectWatchWeatherFallbackCity } from '../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
@@ -14,7 +17,10 @@ export function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfi
   </form>`
 }
 
-/** The key is never shown again, not even to its owner. People paste it with colons, so it has no fixed length. */
+/**
+ * Renders the form for the authentication key, without the stored key. The field has no maximum length,
+ * because users paste keys with colons.
+ */
 export function renderKeyForm(
   { isBusy }: AppState,
   { authKeyHex }: DirectWatchConfig,

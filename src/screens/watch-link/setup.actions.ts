@@ -14,9 +14,12 @@ import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../stora
 import type { MobileApp } from '../app/mobile-app'
 import { captureKeptForm } from '../common/element-state'
 import { beginOperation } from '../common/user-operation'
-import { runWatchStep } from './watch-step'
+import { runWatchOperation } from './watch-step'
 
-/** Finds a watch, links it with its key, and says for which place it shows the weather. */
+/**
+ * Operations for the setup of a watch: search for it, link it, store its authentication key and the location
+ * for its weather.
+ */
 export class WatchSetupActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -29,10 +32,10 @@ export class WatchSetupActions {
     }
     if (!app.consent.requireHealthDataConsent()) return
     const progress = 'Ищу часы рядом с телефоном...'
-    await runWatchStep(app, progress, 'Не удалось выполнить поиск часов.', async () => {
+    await runWatchOperation(app, progress, 'Не удалось выполнить поиск часов.', async () => {
       const { devices, scannedAt } = await scanDirectWatchDevices()
       return {
-        found: {
+        diagnosticPatch: {
           devices: devices.filter(({ id }) => id !== ''),
           inspectedDeviceId: null,
           inspection: null,
@@ -54,11 +57,11 @@ export class WatchSetupActions {
       return
     }
     const { name = null } = app.state.directWatchDiagnostic.devices.find(({ id }) => id === deviceId) ?? {}
-    this.changeLink(
+    this.updateLink(
       () => {
         const config = loadDirectWatchConfig()
         const known = loadWatchOwner(deviceId, app.state.session.user?.id)
-        // A key that was typed first is of this watch.
+        // A key that was entered before any watch was linked belongs to this watch.
         const wearer = getWatchOwnerFields(known, config.deviceId ? null : config.authKeyHex)
         const isOther = linkDirectWatch(deviceId, name, wearer)
         if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
@@ -67,70 +70,81 @@ export class WatchSetupActions {
     )
   }
 
-  /** A watch may come from another wrist: nothing is read from it before its new owner has said so or not. */
-  answerWatchWearer(isOwn: boolean): void {
+  /**
+   * Stores the athlete's answer to the question whether all records on the watch are their own. Before this,
+   * the watch can't be read.
+   */
+  answerWatchOwnerQuestion(isOwn: boolean): void {
     const { user } = this.app.state.session
     const { deviceId, wearerAskedAt } = loadDirectWatchConfig()
     if (!user || !deviceId || !wearerAskedAt) return
     const message = isOwn
       ? 'Записи на часах считаем вашими.'
       : 'Читаем только то, что часы запишут после подключения. Остальное останется на часах.'
-    this.changeLink(() => {
+    this.updateLink(() => {
       const ownSince = saveWatchOwnerAnswer(isOwn)
       saveWatchOwner(deviceId, { userId: user.id, ownSince, keyMark: null })
     }, message)
   }
 
-  /** Whoever has said "no" by mistake finds the question again. */
-  askWatchWearerAgain(): void {
-    this.changeLink(reopenWatchOwnerQuestion, null)
+  /** Asks again whose records are on the watch, so that the athlete can correct the answer. */
+  reopenOwnerQuestion(): void {
+    this.updateLink(reopenWatchOwnerQuestion, null)
   }
 
-  /** The message stands once the phone has taken the change. */
-  private changeLink(change: () => void, message: string | null): void {
+  /**
+   * Changes the stored link to the watch and shows the message. Shows an error if the change can't be stored.
+   */
+  private updateLink(change: () => void, message: string | null): void {
     try {
       change()
     } catch (error) {
       this.app.update({ error: toFriendlyError(error), message: null })
       return
     }
-    this.announceLink()
+    this.applyLinkChange()
     this.app.update({ error: null, message })
   }
 
-  /** Fails with the protected store, whose words the caller shows. */
+  /**
+   * Stores the entered authentication key, or shows why it is not valid. Throws if the protected storage
+   * fails.
+   */
   async saveDirectWatchAuthKey(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (!app.consent.requireHealthDataConsent()) return
     const typed = form.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')?.value ?? ''
     const authKeyHex = normalizeAuthKey(typed)
     if (!authKeyHex) {
-      app.update(describeMissingKey(typed))
+      app.update(describeInvalidKey(typed))
       return
     }
     const { isCurrent } = app.captureSignedInUser()
-    const forget = captureKeptForm(app.root, form)
+    const clearKeptForm = captureKeptForm(app.root, form)
     const config = withoutDirectWatchErrors(loadDirectWatchConfig())
     const known = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
-    // Typed once more it changes nothing, and a question that stands counts from its own moment.
+    // Entering the same key again must not restart an open question about the owner: its timestamp decides
+    // which records are the athlete's.
     const isOtherKey = config.authKeyHex !== authKeyHex
     const wearer = isOtherKey && known?.keyMark && getWatchOwnerFields(known, authKeyHex)
     await saveDirectWatchConfig({ ...config, ...wearer, authKeyHex })
     if (!isCurrent()) return
-    this.announceLink()
-    forget()
+    this.applyLinkChange()
+    clearKeptForm()
     app.update({ error: null, message: 'Ключ часов сохранён только на этом телефоне.' })
   }
 
-  /** The phone's service may read the watch from now on, and the day may come from it. */
-  private announceLink(): void {
+  /**
+   * Tells the phone which watch it may read now, and determines again from which source health data is read.
+   */
+  private applyLinkChange(): void {
     this.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
     this.app.deviceHealth.refreshWatchSourceResolution()
   }
 
   async saveDirectWatchWeatherLocation(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    const forget = captureKeptForm(app.root, form)
+    const clearKeptForm = captureKeptForm(app.root, form)
     const city = form.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')?.value ?? ''
     const operation = beginOperation(app, 'saveDirectWatchWeatherLocation', {
       describeView: ({ selectedScreen }) => selectedScreen,
@@ -145,7 +159,7 @@ export class WatchSetupActions {
         weatherLatitude: place.latitude,
         weatherLongitude: place.longitude,
       })
-      forget()
+      clearKeptForm()
       operation.end({}, { error: null, message: `Город погоды сохранён: ${place.city}.` })
     } catch (error) {
       operation.end(
@@ -156,8 +170,10 @@ export class WatchSetupActions {
   }
 }
 
-/** Without a single digit nothing was entered. */
-function describeMissingKey(typed: string) {
+/**
+ * Returns the message for input that is not a valid key. Input without any hexadecimal digit counts as empty.
+ */
+function describeInvalidKey(typed: string) {
   if (/[0-9a-f]/i.test(typed)) return { error: 'Ключ часов должен быть 32 hex-символа.', message: null }
   return loadDirectWatchConfig().authKeyHex
     ? {

@@ -9,20 +9,28 @@ import { WatchWearers } from '../../../tests/watch-faults/wearers'
 const SCHEDULES = countSchedules(20)
 
 const DAY_MS = 86_400_000
-/** The server keeps what earlier schedules have sent, so each has a month of its own. */
+/**
+ * The start of the current schedule. Each schedule has a month of its own, because the server keeps the data
+ * of earlier ones.
+ */
 let evening = Date.parse('2026-05-11T21:15:00')
 
 const getServer = useFaultServer(evening)
 
-it.each(Object.entries(KNOWN_SCHEDULES))('loses no file over %s', async (_name, steps) => {
-  expect(await run(steps)).toEqual([])
-})
+it.each(Object.entries(KNOWN_SCHEDULES))(
+  'delivers every file of the watch after %s',
+  async (_name, steps) => {
+    expect(await run(steps)).toEqual([])
+  },
+)
 
-it(`loses no file of a watch, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+it(`delivers every file of the watch after random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
   await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
 })
 
-/** What is wrong after these steps, and once everything works again. */
+/**
+ * Runs the steps, then lets everything work again. Returns descriptions of lost, undelivered and wrong data.
+ */
 async function run(steps: readonly Step[]): Promise<string[]> {
   evening += 45 * DAY_MS
   vi.stubEnv('TZ', 'UTC')

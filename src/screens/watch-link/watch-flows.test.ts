@@ -22,14 +22,14 @@ import type { MobileUser } from '../../types/session'
 
 beginInTheEvening()
 
-/** The phone's own service reads the watch while nobody looks. */
+/** Lets the phone read the watch in the background. */
 async function readInBackground(): Promise<void> {
   phone.phone.directWatch.coordinator.start('service-timer', { force: true })
   await phone.wait(2)
 }
 const countFiles = (date: string) => watch.filesBetween(date, date).length
 
-it('reads a day, lets the watch forget it, and says so when nothing new has come since', async () => {
+it('reads a day and deletes its files from the watch, then reports no new files at the next sync', async () => {
   await readDay()
   expect(lastSaid()).toMatch(/^Данные часов обновлены.*2 тренировки$/)
   expect(countFiles(TODAY)).toBe(0)
@@ -39,7 +39,7 @@ it('reads a day, lets the watch forget it, and says so when nothing new has come
   expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
 })
 
-it('says of a day that was read without a network that it waits on the phone', async () => {
+it('shows that the data is stored on the phone if the watch is read while offline', async () => {
   line.state = 'is cut'
   for (const read of [readDay, () => phone.finish(phone.app.deviceHealth.syncDeviceHealth(TODAY))]) {
     await read()
@@ -47,7 +47,7 @@ it('says of a day that was read without a network that it waits on the phone', a
   }
 })
 
-it('leaves a day on the watch that the athlete has kept back, until they ask for it', async () => {
+it('syncs a day without consent only if the athlete selects it, and leaves its files on the watch until then', async () => {
   const { app } = phone
   const athlete = app.state.session.user as MobileUser
   const hasYesterday = async () => {
@@ -68,7 +68,7 @@ it('leaves a day on the watch that the athlete has kept back, until they ask for
   expect(await hasYesterday()).toBe(true)
 })
 
-it('reads the history of an athlete who had gone on without health data at first', async () => {
+it('syncs yesterday with the history if the athlete first continued without health data and consented today', async () => {
   const { app } = phone
   vi.setSystemTime(new Date(`${YESTERDAY}T09:00:00`))
   app.setQuietly({ healthDataConsent: createDefaultHealthDataConsent() })
@@ -80,7 +80,7 @@ it('reads the history of an athlete who had gone on without health data at first
   expect(summaries.map(day => day.entryDate)).toContain(YESTERDAY)
 })
 
-it('asks a watch again that has not confirmed what it was to forget', async () => {
+it('acknowledges files again at the next sync if the watch has not confirmed it', async () => {
   const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
   acknowledge.mockResolvedValueOnce({ authKeyStatus: 'valid', activityFileAckIds: [] })
   await readDay()
@@ -91,9 +91,9 @@ it('asks a watch again that has not confirmed what it was to forget', async () =
 })
 
 it.each([
-  ['are closed after the first reading', '19:30'],
-  ['arrive damaged at first', '21:10'],
-])('has the pulse of a training whose minutes %s', async (_, time) => {
+  ['are completed after the first sync', '19:30'],
+  ['are damaged at the first sync', '21:10'],
+])('adds the heart rate to a workout at the second sync if the day samples %s', async (_, time) => {
   vi.setSystemTime(new Date(`${TODAY}T${time}:00`))
   const athlete = phone.app.state.session.user as MobileUser
   const readPoints = async () => {
@@ -113,7 +113,7 @@ it.each([
   expect(countFiles(TODAY)).toBe(0)
 })
 
-it('puts the time of a day right, downwards too, when a later reading corrects a training', async () => {
+it('reduces the total workout time of a day if a later sync returns a shorter workout', async () => {
   const athlete = phone.app.state.session.user as MobileUser
   const readTotal = async () => {
     const { summaries } = await new ServerRecords(server, athlete).load()
@@ -121,7 +121,7 @@ it('puts the time of a day right, downwards too, when a later reading corrects a
   }
   const [summary] = watch.files.filter(({ about }) => about.kind === 'sports-summary').slice(-1)
   const whole = summary?.content.activityWorkoutDurationMinutes ?? 0
-  // A damaged figure from which nobody can tell that it is one.
+  // A wrong duration that looks valid, so that the first sync accepts it.
   if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: whole + 600 }
   await readDay()
   const wrong = await readTotal()
@@ -132,9 +132,9 @@ it('puts the time of a day right, downwards too, when a later reading corrects a
 })
 
 it.each([
-  ['the page lives on', false],
-  ['the page has died', true],
-])('leaves a training as it was when half of its files come once more: %s', async (_, hasDied) => {
+  ['the app keeps running', false],
+  ['the app was restarted without its local data', true],
+])('keeps a workout unchanged if only half of its files are read again: %s', async (_, hasDied) => {
   const athlete = phone.app.state.session.user as MobileUser
   const readTraining = async () => {
     const { summaries, workouts } = await new ServerRecords(server, athlete).load()
@@ -162,7 +162,7 @@ it.each([
 })
 
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
-  'does not call a day saved of which the server refuses %s',
+  'reports an error and keeps the files on the watch if the server refuses %s',
   async path => {
     const files = countFiles(TODAY)
     phone.refusedPath = path
@@ -177,13 +177,13 @@ it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
   },
 )
 
-it('brings in the history, and keeps its outcome when there is nothing new', async () => {
+it('syncs the history, and keeps its stored outcome if a second sync finds nothing new', async () => {
   const exchanges = vi.spyOn(phone.phone.directWatch.coordinator, 'start')
   const changes = vi.spyOn(phone.app, 'setQuietly')
   await readHistory()
-  // Meanwhile the athlete saves whatever else there is.
+  // The app is never busy, so the athlete can save other things during the sync.
   expect(changes.mock.calls.some(([{ isBusy }]) => isBusy)).toBe(false)
-  // The weather follows once, and not after every day.
+  // The weather is sent once at the end, not after every day.
   expect(exchanges.mock.calls.map(([reason]) => reason)).toEqual(['manual-full-sync', 'manual-weather-sync'])
   const outcome = {
     lastHistorySyncStatus: 'partial',
@@ -197,13 +197,13 @@ it('brings in the history, and keeps its outcome when there is nothing new', asy
   expect(readConfig()).toMatchObject(outcome)
 })
 
-it('ends the history at the first word that the key is wrong, and forgets it with the next key', async () => {
+it('stops the history sync if the watch rejects the key, and clears the error when a new key is saved', async () => {
   const authKeyHex = watch.showNewKey()
   const probe = vi.spyOn(phone.phone.directWatch, 'probeClassicSession')
   await readHistory()
   expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
   expect(probe).toHaveBeenCalledTimes(1)
-  // Also when the watch did not come as far as to its list of days.
+  // Without a list of days, the sync tries the first day and stops there.
   probe.mockRejectedValueOnce(new Error('Нет связи'))
   await readHistory()
   expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
@@ -219,7 +219,7 @@ it('ends the history at the first word that the key is wrong, and forgets it wit
   expect(app.state.watchSourceResolution).toMatchObject({ preferredProvider: 'direct-watch' })
 })
 
-it('stops the history with the first day that waits for the network, and takes it up again', async () => {
+it('stops the history sync after the first queued day, and syncs the rest when it is started again online', async () => {
   line.state = 'is cut'
   await readHistory()
   expect(phone.modules.loadQueue()).toHaveLength(2)
@@ -228,13 +228,13 @@ it('stops the history with the first day that waits for the network, and takes i
   line.state = 'works'
   await phone.finish(phone.app.queue.tryFlushQueue())
   await phone.wait(3)
-  // The minutes around midnight are of yesterday too.
+  // One file is left: its day samples around midnight also belong to yesterday, which was not read yet.
   expect(countFiles(TODAY)).toBe(1)
   await readHistory()
   expect(watch.files).toEqual([])
 })
 
-it('counts a training of the morning that the watch has forgotten by the evening', async () => {
+it('still counts the morning workout after an evening sync, although its files were deleted from the watch', async () => {
   const friday = '2026-03-13'
   for (const time of ['14:00', '21:10']) {
     vi.setSystemTime(new Date(`${friday}T${time}:00`))
@@ -250,7 +250,7 @@ it('counts a training of the morning that the watch has forgotten by the evening
   })
 })
 
-it('keeps the averages of a day whose last minutes arrive in the morning', async () => {
+it('keeps the averages of a day if its last samples are read the next morning', async () => {
   const readFigures = () => {
     const { deviceHealthSummaries } = phone.app.state.data
     const day = deviceHealthSummaries.find(({ entryDate }) => entryDate === TODAY)
@@ -269,8 +269,8 @@ it('keeps the averages of a day whose last minutes arrive in the morning', async
 it.each([
   ['at night', '00:05', false],
   ['in the morning', '07:00', false],
-  ['when today has been read already', '08:00', true],
-])('brings in a workout of yesterday evening by itself %s', async (_when, time, isRead) => {
+  ['after today was already synced', '08:00', true],
+])('delivers a workout of yesterday evening in the background %s', async (_when, time, isRead) => {
   vi.setSystemTime(new Date(`${TOMORROW}T${time}:00`))
   if (isRead) await readDay(TOMORROW)
   await readInBackground()
@@ -280,7 +280,7 @@ it.each([
   expect(phone.phone.directWatch.coordinator.result).toBeNull()
 })
 
-it('tries a refused background result again only after an hour, and leaves a newer one in place', async () => {
+it("tries a refused background result again only after an hour, and then doesn't delete a newer result", async () => {
   const { coordinator } = phone.phone.directWatch
   const { background, delivery } = phone.app.directWatch
   const submit = vi.spyOn(delivery, 'submitDirectWatchSyncPayload')
@@ -302,7 +302,7 @@ it('tries a refused background result again only after an hour, and leaves a new
   expect(coordinator.result).toBe(newer)
 })
 
-it('tells of the days on which nobody has read the watch, until they are brought in', async () => {
+it('shows how many days are still on the watch, until the history sync has read them', async () => {
   const readHeadline = () => getDirectWatchUserDiagnostics(readConfig(), null, null).headline
   await readInBackground()
   await phone.wait(20)
@@ -312,14 +312,14 @@ it('tells of the days on which nobody has read the watch, until they are brought
   await readHistory()
   expect(readHeadline()).not.toContain('На часах остались')
 
-  // A training whose minutes are open waits on purpose.
+  // The files of a workout stay on the watch until its day samples are complete. They don't count.
   vi.setSystemTime(new Date(`${TOMORROW}T19:30:00`))
   await readDay(TOMORROW)
   expect(countFiles(TOMORROW)).toBeGreaterThan(0)
   expect(readHeadline()).not.toContain('На часах остались')
 })
 
-it('clears a background result without anything new, and says nothing against the day', async () => {
+it('deletes a background result without new data, and clears earlier errors', async () => {
   const { coordinator } = phone.phone.directWatch
   await phone.wait(20)
   await readDay(YESTERDAY)
@@ -337,7 +337,7 @@ it('clears a background result without anything new, and says nothing against th
   }
 })
 
-it('has no word against the morning after a training', async () => {
+it("shows that today's data has arrived without workouts on the morning after a workout", async () => {
   await readDay()
   vi.setSystemTime(new Date(`${TOMORROW}T09:00:00`))
   await readInBackground()
@@ -345,7 +345,7 @@ it('has no word against the morning after a training', async () => {
   expect(readConfig().lastActivitySyncDiagnostic).toMatch(/^Дневные данные пришли, но тренировок/)
 })
 
-it('does not call it an error that a new day has no files before the morning', async () => {
+it('reports no error shortly after midnight, when the new day has no files yet', async () => {
   const { coordinator } = phone.phone.directWatch
   vi.setSystemTime(new Date(`${TODAY}T23:50:00`))
   await phone.wait(20)
@@ -361,7 +361,7 @@ it('does not call it an error that a new day has no files before the morning', a
   expect(readConfig().lastActivitySyncDiagnostic).toBe(lastSaid())
 })
 
-it('reads no day beside the history, which the end of the application breaks off', async () => {
+it('refuses to read a day during the history sync, and marks the sync as partial after a restart', async () => {
   const { day, history } = phone.app.directWatch
   history.syncDirectWatchHistory()
   await phone.wait(12)
@@ -373,7 +373,7 @@ it('reads no day beside the history, which the end of the application breaks off
   expect(readConfig().lastHistorySyncStatus).toBe('partial')
 })
 
-it('leaves a result to the reading that waits for it', async () => {
+it('leaves a background result to the sync that waits for it', async () => {
   const { background, day } = phone.app.directWatch
   const reading = day.syncDirectWatch(TODAY)
   for (let second = 0; second < 5; second += 1) {
@@ -384,7 +384,7 @@ it('leaves a result to the reading that waits for it', async () => {
   expect(phone.said).toContainEqual(expect.stringMatching(/^Данные часов обновлены/))
 })
 
-it("says in words why the phone's service does not read the watch", async () => {
+it('shows a text instead of the reason code if the sync service refuses to read the watch', async () => {
   const { day, service } = phone.app.directWatch
   const refusal = { blockedReason: 'missing-config', requested: false }
   vi.spyOn(phone.phone.directWatch.coordinator, 'start').mockReturnValue(refusal)
@@ -395,7 +395,7 @@ it("says in words why the phone's service does not read the watch", async () => 
   }
 })
 
-it('does not wait for ever: the weather may still come, a day that did not has not been read', async () => {
+it('stops waiting for a hanging sync: reports the weather as pending and the day as not read', async () => {
   const { day, service } = phone.app.directWatch
   phone.phone.directWatch.coordinator.readingMs = Infinity
   await phone.finish(service.syncDirectWatchServiceSettings())

@@ -7,7 +7,7 @@ import type { MobileApp } from '../app/mobile-app'
 import { leadIntoMiddle } from '../common/scroll-to'
 import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
-/** Setting up and following the direct link to a watch. */
+/** Binds the buttons and forms of the watch panel. */
 export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   const { day, history, service, setup } = app.directWatch
   if (SHOW_DIRECT_WATCH_DIAGNOSTICS) bindWatchDiagnosticsHooks(app, root)
@@ -24,10 +24,10 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
     setup.selectDirectWatchDevice(dataset['directWatchSelect'] ?? ''),
   )
   onEach(root, 'data-direct-watch-worn', 'click', ({ dataset }) =>
-    setup.answerWatchWearer(dataset['directWatchWorn'] === 'yes'),
+    setup.answerWatchOwnerQuestion(dataset['directWatchWorn'] === 'yes'),
   )
   onEach(root, 'data-direct-watch-worn-again', 'click', () => {
-    setup.askWatchWearerAgain()
+    setup.reopenOwnerQuestion()
     showNextSetupStep(root)
   })
   onSubmit(root, 'data-direct-watch-weather-form', form => setup.saveDirectWatchWeatherLocation(form))
@@ -44,7 +44,10 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   )
 }
 
-/** A watch is found first; then it wants its key, and to know whose records it holds. */
+/**
+ * Scrolls to the control for the next step of the setup: find a watch, enter its key, then say whose records
+ * are on it.
+ */
 function showNextSetupStep(root: HTMLElement): void {
   const { authKeyHex, deviceId } = loadDirectWatchConfig()
   const hook = !deviceId

@@ -13,7 +13,7 @@ const readText = (markup: Markup | null) =>
     .replace(/<[^>]*>/g, '|')
     .replace(/[\s|]*\|[\s|]*/g, '|')
 
-it('offers watches and near devices first, and the linked one no second time', () => {
+it('lists watches first, then devices by signal strength, and disables the button of the linked watch', () => {
   const nearby = [-80, undefined, -50, -70, -60, -90].map((rssi, index) => ({
     id: `other-${index}`,
     name: `${rssi}`,
@@ -54,7 +54,7 @@ it.each<[Partial<DirectWatchSyncCoordinatorStatus> | null, string]>([
     { currentState: 'error', retryAfterMs: 90_000, lastSuccessfulAt: '2026-03-11T08:00:00' },
     '|Автосинхронизация|Ошибка синхронизации|через 2 мин · последний успех 11 мар., 08:00|',
   ],
-])('tells what the phone does by itself: %o', (status, text) => {
+])('shows the state of the background sync: %o', (status, text) => {
   expect(
     readText(renderWatchCoordinatorStatus(status && { configured: true, enabled: true, ...status })),
   ).toBe(text)
@@ -71,7 +71,7 @@ it.each<[Partial<DirectWatchConfig>, string]>([
     { lastActivitySyncStatus: 'warning', lastActivitySyncDiagnostic: DIRECT_WATCH_NOTHING_NEW_MESSAGE },
     '|Данные считаны|',
   ],
-])('tells how the last reading went: %o', (fields, text) => {
+])('shows the outcome of the last device read: %o', (fields, text) => {
   const config = {
     lastActivitySyncAt: null,
     lastActivitySyncDiagnostic: 'Нет тренировок',

@@ -1,4 +1,4 @@
-/** The closed section of the watch's panel: what is pressed by hand, and what is set up once. */
+/** The collapsible setup section of the watch panel, which also contains the buttons for manual syncs. */
 import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/service-records'
 import { formatDateTime } from '../../lib/dates'
 import { formatDeviceWorkoutDuration } from '../../lib/device-health/device-health-values'
@@ -28,10 +28,10 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
   return html`<details class="card" data-keep="watch-setup">
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
-      ${config.wearerAskedAt ? renderWearerQuestion(state, config) : config.ownSince && renderWearerAnswer(state, config.ownSince)}
+      ${config.wearerAskedAt ? renderOwnerQuestion(state, config) : config.ownSince && renderOwnerAnswer(state, config.ownSince)}
       <div class="actions ${!isDirectWatchLinked(config) && 'for-readers'}">
-        <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
-        <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
+        <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${disableWithoutLinkedWatch(state, config)}>Обновить данные</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${disableWithoutLinkedWatch(state, config)}>Обновить погоду</button>
       </div>
       ${renderHistory(state, config)}
       ${renderWatchActivitySyncDiagnostic(config)}
@@ -54,8 +54,11 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
   </details>`
 }
 
-/** Nothing is read before the answer. What was said of an earlier time is not asked again with it. */
-function renderWearerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: DirectWatchConfig): Markup {
+/**
+ * Asks if the athlete alone has worn the watch. If this was already answered for an earlier time, asks only
+ * about the time since then.
+ */
+function renderOwnerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: DirectWatchConfig): Markup {
   const time = ownSince && ownSince !== wearerAskedAt ? `С ${formatDateTime(ownSince)}` : 'До сих пор'
   return html`<section class="note is-warning">
     <span class="kicker">Записи на часах</span>
@@ -68,8 +71,11 @@ function renderWearerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }:
   </section>`
 }
 
-/** Whoever has answered by mistake still has their days on the watch. */
-function renderWearerAnswer({ isBusy }: AppState, ownSince: string): Markup {
+/**
+ * Shows from which time on the records are read, with a button to correct this. The older records are still
+ * on the watch.
+ */
+function renderOwnerAnswer({ isBusy }: AppState, ownSince: string): Markup {
   return html`<section class="note">
     <span class="kicker">Записи на часах</span>
     <strong>Читаем записи с ${formatDateTime(ownSince)}</strong>
@@ -79,16 +85,20 @@ function renderWearerAnswer({ isBusy }: AppState, ownSince: string): Markup {
   </section>`
 }
 
-/** For what reads the linked watch: it needs the watch and its key. */
-function lockReading(state: AppState, config: DirectWatchConfig): Markup {
+/**
+ * Returns the `disabled` attribute for a button that reads the watch, if no watch with its key is linked or
+ * another device read is running.
+ */
+function disableWithoutLinkedWatch(state: AppState, config: DirectWatchConfig): Markup {
   return isDirectWatchLinked(config) ? lockWhileReading(state) : html`disabled`
 }
 
 function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
   const { buttonLabel, detail, label, percent, statusKind } = getDirectWatchHistorySyncProgress(config)
-  // Without a linked watch its button does nothing. What went wrong before stays visible.
-  const isUseless = !isDirectWatchLinked(config) && !config.lastHistorySyncStatus
-  return html`<section class="stack watch-history is-${statusKind} ${isUseless && 'for-readers'}">
+  // Without a linked watch, only screen readers get this section, because its button is disabled. The outcome
+  // of an earlier history sync stays visible.
+  const isUnavailable = !isDirectWatchLinked(config) && !config.lastHistorySyncStatus
+  return html`<section class="stack watch-history is-${statusKind} ${isUnavailable && 'for-readers'}">
     <header class="card-head">
       <span class="kicker">История данных</span>
       <h3>Первичная синхронизация</h3>
@@ -96,35 +106,39 @@ function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
       <p>${detail}</p>
     </header>
     <span class="meter" style="--value: ${percent}" aria-hidden="true"></span>
-    <button class="secondary-action" type="button" data-direct-watch-history-sync="${config.deviceId}" ${lockReading(state, config)}>${buttonLabel}</button>
+    <button class="secondary-action" type="button" data-direct-watch-history-sync="${config.deviceId}" ${disableWithoutLinkedWatch(state, config)}>${buttonLabel}</button>
   </section>`
 }
 
-/** How the last reading of a day went. */
+/** Shows the outcome of the last device read. */
 export function renderWatchActivitySyncDiagnostic(config: DirectWatchConfig): Markup | null {
-  const { lastActivitySyncAt, lastActivitySyncDiagnostic: said, lastActivitySyncWorkoutCount: count } = config
-  if (!said) return null
+  const {
+    lastActivitySyncAt,
+    lastActivitySyncDiagnostic: message,
+    lastActivitySyncWorkoutCount: count,
+  } = config
+  if (!message) return null
   const status =
-    said === DIRECT_WATCH_NOTHING_NEW_MESSAGE ? 'ok' : (config.lastActivitySyncStatus ?? 'warning')
+    message === DIRECT_WATCH_NOTHING_NEW_MESSAGE ? 'ok' : (config.lastActivitySyncStatus ?? 'warning')
   const facts = [
     lastActivitySyncAt && formatDateTime(lastActivitySyncAt),
     count !== null && `тренировок ${count}`,
   ].filter(Boolean)
   return html`<section class="note is-${status} ${status === 'ok' && 'for-readers'}">
     <span class="kicker">Последнее чтение данных</span>
-    <strong>${READING_TITLES[status]}</strong>
-    <p>${status === 'error' ? formatDirectWatchUserError(said) : said}</p>
+    <strong>${DEVICE_READ_TITLES[status]}</strong>
+    <p>${status === 'error' ? formatDirectWatchUserError(message) : message}</p>
     ${facts.length > 0 && html`<small>${facts.join(' · ')}</small>`}
   </section>`
 }
 
-const READING_TITLES = {
+const DEVICE_READ_TITLES = {
   ok: 'Данные считаны',
   error: 'Ошибка чтения данных',
   warning: 'Нужна проверка тренировки',
 }
 
-/** What the phone does by itself, and what holds it back. */
+/** Shows the state of the background sync, and what delays it. */
 export function renderWatchCoordinatorStatus(status: DirectWatchSyncCoordinatorStatus | null): Markup | null {
   const {
     currentState,

@@ -4,24 +4,27 @@ import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
 import { captureSignIn } from '../common/sign-in'
 
-export interface WatchStepEnd extends ReadingEnd {
-  /** What has been learned of the watch. */
-  found?: Partial<DirectWatchDiagnosticState>
+export interface WatchOperationResult extends ReadingEnd {
+  /** Changes to the diagnostic data of the watch. */
+  diagnosticPatch?: Partial<DirectWatchDiagnosticState>
 }
 
-/** One exchange with the watch that somebody waits for; for a minute no other reading can be asked for. */
-export async function runWatchStep(
+/**
+ * Runs an operation on the watch, and shows its progress and outcome. Until it ends, the user can't start
+ * another device read.
+ */
+export async function runWatchOperation(
   app: MobileApp,
   progress: string,
   failure: string,
-  step: () => Promise<WatchStepEnd>,
+  step: () => Promise<WatchOperationResult>,
 ): Promise<void> {
   const reading = new DeviceReading(app, false, captureSignIn(app).isCurrent)
   try {
     reading.begin(progress)
-    const { found, ...said } = await step()
-    if (found && reading.isCurrent()) app.updateDirectWatchDiagnostic(found)
-    reading.end(said)
+    const { diagnosticPatch, ...status } = await step()
+    if (diagnosticPatch && reading.isCurrent()) app.updateDirectWatchDiagnostic(diagnosticPatch)
+    reading.end(status)
   } catch (error) {
     reading.end({ error: getErrorMessage(error, failure) })
   } finally {

@@ -1,4 +1,6 @@
-/** Whether the linked watch keeps the day up to date. What sets it up stays closed below. */
+/**
+ * The watch panel: the state of the linked watch, its last updates, a sync button and the collapsed setup.
+ */
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
 import { getDeviceHealthSummaryForDate } from '../../lib/device-health/day/device-health-day'
@@ -72,10 +74,10 @@ function renderStatus(
       ${!isLinked && html`<button class="primary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
     ${
-      // Without a watch the day comes from another application.
+      // Without a linked watch, the data comes from another app, so only its sync time is shown.
       summary && !isLinked
         ? renderFacts([['Последняя синхронизация', formatDateTime(summary.syncedAt)]])
-        : // The list of updates shows the same times.
+        : // Only for screen readers, because the list of updates shows the same times.
           html`<div class="for-readers">${renderFacts([
             ['Последняя синхронизация', lastSyncLabel],
             ['Погода отправлена', lastWeatherLabel],
@@ -90,7 +92,10 @@ function renderStatus(
   </section>`
 }
 
-/** Lists what the link keeps up to date. Invisible before the first link: the status says what is missing. */
+/**
+ * Lists when each kind of data was last updated. Only screen readers get the list before the first update,
+ * because the status above already says what is missing.
+ */
 function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics): Markup {
   const isUnused = updates.slice(0, -1).every(({ tone }) => tone === 'muted')
   return html`<section class="card ${isUnused && 'for-readers'}">
@@ -114,7 +119,10 @@ function nameWatch({ deviceId, deviceName }: DirectWatchConfig): string {
   return deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'часы не выбраны')
 }
 
-/** The watch, unless another application's data is read in its place. */
+/**
+ * Returns the title of the panel: the name of the watch (`fallback`), or the app whose data is read through
+ * Health Connect instead.
+ */
 export function formatWatchSyncPanelSourceTitle(
   resolution: WatchSourceResolution | null,
   fallback: string,

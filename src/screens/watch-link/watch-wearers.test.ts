@@ -20,9 +20,9 @@ import type { MobileUser } from '../../types/session'
 
 beginInTheEvening()
 
-it("never files one athlete's watch under another", async () => {
+it("doesn't send data of the previous athlete's watch after another athlete has signed in", async () => {
   const { directWatch } = phone.phone
-  // Of a name that no other test has taken to the server.
+  // A watch with a name that no other test has sent to the server.
   const [own, foreign] = [directWatch.bluetooth.addWatch(3), directWatch.bluetooth.addWatch(3)]
   await phone.link(own)
   phone.app.directWatch.history.syncDirectWatchHistory()
@@ -38,16 +38,16 @@ it("never files one athlete's watch under another", async () => {
   expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
 })
 
-describe('a watch that changes hands', () => {
+describe('a watch with a new owner', () => {
   let watch: WristWatch
-  // Of a name that no other test has taken to the server.
+  // A watch with a name that no other test has sent to the server.
   beforeEach(() => {
     for (let count = 0; count < 6; count += 1) watch = phone.phone.directWatch.bluetooth.addWatch(3)
   })
   const select = ({ id } = watch) => phone.app.directWatch.setup.selectDirectWatchDevice(id)
-  const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchWearer(isOwn)
-  /** The next athlete of this phone, with the key of the watch. */
-  async function handOver(): Promise<MobileUser> {
+  const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchOwnerQuestion(isOwn)
+  /** Signs in another athlete on this phone, who links the same watch with a new key. */
+  async function linkAsNextAthlete(): Promise<MobileUser> {
     const user = await signIn()
     select()
     await phone.modules.saveDirectWatchConfig({ ...readConfig(), authKeyHex: watch.showNewKey() })
@@ -60,9 +60,9 @@ describe('a watch that changes hands', () => {
     return [...new Set(own.map(({ entryDate }) => entryDate))].sort()
   }
 
-  it('keeps the days of the former athlete, and is read only after the answer', async () => {
+  it('is read only after the question about its owner is answered, and keeps the files of the previous owner', async () => {
     vi.setSystemTime(new Date(`${TODAY}T18:59:00`))
-    const next = await handOver()
+    const next = await linkAsNextAthlete()
     const files = watch.files.map(({ id }) => id)
     expect(phone.phone.directWatch.coordinator.status.enabled).toBe(false)
     for (const read of [readDay, readHistory]) await read()
@@ -84,9 +84,9 @@ describe('a watch that changes hands', () => {
     ).toEqual([])
   })
 
-  it('gives its next wearer the pulse of the first training, and no minute of the hours before', async () => {
+  it('gives the new owner the heart rate of their first workout, but no samples from before the question', async () => {
     vi.setSystemTime(new Date(`${TODAY}T16:00:00`))
-    await handOver()
+    await linkAsNextAthlete()
     answer(false)
     vi.setSystemTime(new Date(`${TODAY}T21:30:00`))
     const foreign = watch.files.filter(({ startsAt }) => startsAt < Date.parse(readConfig().ownSince ?? ''))
@@ -105,8 +105,8 @@ describe('a watch that changes hands', () => {
     expect(watch.files).toEqual(expect.arrayContaining(foreign))
   })
 
-  it('has nothing new for its next wearer on the evening of the linking, unless it cannot be read', async () => {
-    await handOver()
+  it('reports no new files to the new owner on the first evening, but an error if the watch is out of reach', async () => {
+    await linkAsNextAthlete()
     answer(false)
     const { state } = phone.app
     phone.phone.healthConnect.permission = 'refused'
@@ -125,25 +125,25 @@ describe('a watch that changes hands', () => {
     expect(state.error).toBe('Часы вне зоны Bluetooth. Поднесите их к телефону.')
   })
 
-  it('gives its days to an athlete who takes back a mistaken "no", and none away that say it twice', async () => {
+  it('delivers the older days if the athlete corrects a wrong "no", and keeps the start date after a second "no"', async () => {
     const { setup } = phone.app.directWatch
-    const athlete = await handOver()
+    const athlete = await linkAsNextAthlete()
     answer(false)
     const { ownSince } = readConfig()
     vi.setSystemTime(new Date(`${TOMORROW}T21:00:00`))
-    setup.askWatchWearerAgain()
+    setup.reopenOwnerQuestion()
     await readDay(TOMORROW)
     expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
     answer(false)
     expect(readConfig()).toMatchObject({ ownSince })
-    setup.askWatchWearerAgain()
+    setup.reopenOwnerQuestion()
     answer(true)
     await readHistory()
     expect(await readDates(athlete)).toContain(TODAY)
   })
 
-  it('loses nothing with a new phone of the same athlete, who is not asked again after a sign-out', async () => {
-    const athlete = await handOver()
+  it("delivers all files to an athlete who confirms the ownership, and doesn't ask again after a sign-out", async () => {
+    const athlete = await linkAsNextAthlete()
     answer(true)
     await readHistory()
     expect(watch.files).toEqual([])
@@ -155,64 +155,64 @@ describe('a watch that changes hands', () => {
     select()
     expect(readConfig()).toMatchObject({ deviceId: watch.id })
     expect(readConfig().wearerAskedAt).toBeUndefined()
-    await handOver()
+    await linkAsNextAthlete()
     expect(readConfig().wearerAskedAt).toEqual(expect.any(String))
   })
 
-  describe('and comes back', () => {
-    const isAsked = () => Boolean(readConfig().wearerAskedAt)
-    const type = async (key: string) => {
+  describe('after another phone has used it', () => {
+    const isOwnerQuestionOpen = () => Boolean(readConfig().wearerAskedAt)
+    const enterKey = async (key: string) => {
       const form = document.createElement('form')
       form.innerHTML = `<input data-direct-watch-auth-key value="${key}">`
       await phone.finish(phone.app.directWatch.setup.saveDirectWatchAuthKey(form))
-      return isAsked()
+      return isOwnerQuestionOpen()
     }
     const MISTYPED = '0'.repeat(32)
     let key: string
     let athlete: MobileUser
     beforeEach(async () => {
-      athlete = await handOver()
+      athlete = await linkAsNextAthlete()
       key = readConfig().authKeyHex ?? ''
       answer(true)
       await readDay()
     })
 
-    it('asks whose records it holds when another phone has given it a new key', async () => {
+    it('asks again whose records it has if its key has changed, and keeps the records of the other phone', async () => {
       expect(phone.storage.getItem('kaldrin.mobile.directWatchWearers')).not.toContain(key.slice(0, 9))
-      expect([await type(MISTYPED), await type(key)]).toEqual([true, false])
+      expect([await enterKey(MISTYPED), await enterKey(key)]).toEqual([true, false])
       const files = () => watch.files.map(({ id }) => id)
       vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
       const [next, foreign] = [watch.showNewKey(), files()]
-      expect(await type(next)).toBe(true)
+      expect(await enterKey(next)).toBe(true)
       await readDay(TOMORROW)
       expect(await readDates(athlete)).not.toContain(TOMORROW)
       answer(false)
-      expect([await type(MISTYPED), await type(next)]).toEqual([false, false])
+      expect([await enterKey(MISTYPED), await enterKey(next)]).toEqual([false, false])
       await readHistory()
       expect(await readDates(athlete)).not.toContain(TOMORROW)
       expect(files()).toEqual(expect.arrayContaining(foreign))
     })
 
-    it('keeps the days since a question for whoever answers it late, and types the key once more before', async () => {
+    it('reads the records since the question if it is answered a day later, also if the key is entered twice', async () => {
       const next = watch.showNewKey()
-      await type(next)
+      await enterKey(next)
       const { wearerAskedAt } = readConfig()
       vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
-      expect(await type(next)).toBe(true)
+      expect(await enterKey(next)).toBe(true)
       answer(false)
       expect(readConfig()).toMatchObject({ ownSince: wearerAskedAt })
     })
 
-    it('asks also after another watch was worn in between', async () => {
+    it('asks about a new key also if another watch was linked in between', async () => {
       select(phone.phone.directWatch.bluetooth.addWatch(1))
       select()
-      expect(isAsked()).toBe(false)
-      expect([await type(key), await type(watch.showNewKey())]).toEqual([false, true])
+      expect(isOwnerQuestionOpen()).toBe(false)
+      expect([await enterKey(key), await enterKey(watch.showNewKey())]).toEqual([false, true])
     })
   })
 })
 
-it('wants the key of the watch that was chosen last', async () => {
+it('requires a new key whenever another watch is linked', async () => {
   const { setup } = phone.app.directWatch
   expect(readConfig().authKeyHex).not.toBeNull()
   for (const next of [1, 2]) {
@@ -221,7 +221,7 @@ it('wants the key of the watch that was chosen last', async () => {
   }
 })
 
-it('notes nothing of a former watch in the link to the next', async () => {
+it('stores no status of the previous watch after another one is linked', async () => {
   phone.app.directWatch.history.syncDirectWatchHistory()
   await phone.wait(12)
   await phone.link(phone.phone.directWatch.bluetooth.addWatch(3))
@@ -231,12 +231,12 @@ it('notes nothing of a former watch in the link to the next', async () => {
   expect(readConfig()).toEqual(config)
 })
 
-it("leaves alone what the phone's service has read of a former athlete's watch", async () => {
+it("doesn't process a background result of the previous athlete's watch", async () => {
   const { directWatch } = phone.phone
   const { bluetooth, coordinator } = directWatch
   const { background, day } = phone.app.directWatch
   day.syncDirectWatch(TODAY)
-  // The application is busy: it puts off what the service asks of it now.
+  // The app is busy, so it postpones the request of the sync service.
   coordinator.start('service-timer', { force: true })
   coordinator.finish()
   const { result } = coordinator
@@ -252,7 +252,7 @@ it("leaves alone what the phone's service has read of a former athlete's watch",
   expect(handled).not.toHaveBeenCalled()
 })
 
-it('does not start the service again that the athlete has stopped, but the one of the next athlete', async () => {
+it('starts a stopped sync service only after a manual sync, or automatically for the next athlete', async () => {
   const { background, day, history, service } = phone.app.directWatch
   const { bluetooth, coordinator } = phone.phone.directWatch
   await readDay()
@@ -270,9 +270,9 @@ it('does not start the service again that the athlete has stopped, but the one o
   ]
   for (const start of starts) {
     await phone.finish(start())
-    expect(service.isStopped).toBe(false)
+    expect(service.isStoppedByUser).toBe(false)
     await phone.finish(service.stopDirectWatchForegroundService())
-    expect(service.isStopped).toBe(true)
+    expect(service.isStoppedByUser).toBe(true)
   }
 
   await signIn()
@@ -281,7 +281,7 @@ it('does not start the service again that the athlete has stopped, but the one o
   expect(coordinator.bridgeUntil).not.toBeNull()
 })
 
-it('lets the service read the watch under a new consent, and sends nothing that was read before', async () => {
+it('allows background reads again after a new consent, but sends no data of a read that began before', async () => {
   const { directWatch, healthConnect } = phone.phone
   const { consent, healthWrites } = phone.app
   const { coordinator } = directWatch

@@ -1,4 +1,4 @@
-/** What the watch has answered to each step. */
+/** Shows the responses of the watch to the single steps of the connection. */
 
 import type {
   DirectWatchInspection,
@@ -21,7 +21,7 @@ import {
   formatDirectWatchReadingValue,
   formatDirectWatchSessionSummary,
   formatDirectWatchSubscriptionStatus,
-  isDirectWatchOpen,
+  isAnyStandardDataReadable,
 } from './texts'
 
 function renderState(isGood: boolean | undefined, title: string, summary: string): Markup {
@@ -33,7 +33,7 @@ export function renderDirectWatchInspection(inspection: DirectWatchInspection): 
   const known = services.map(({ name }) => name).filter(name => name && name !== 'Unknown')
   return html`<section class="stack">
     ${renderState(
-      isDirectWatchOpen(inspection),
+      isAnyStandardDataReadable(inspection),
       formatDirectWatchCapabilityTitle(inspection),
       formatDirectWatchInspectionSummary(inspection),
     )}

@@ -33,7 +33,7 @@ it.each<[name: string, act: Act, said: string, found: object]>([
     { devices: [{ bondState: 'not-bonded' }] },
   ],
   [
-    'greets',
+    'starts the authentication of',
     (actions, id) => actions.probeDirectWatchClassic(id, true),
     'Часы отдали первый ответ авторизации.',
     { classicProbe: { authStage: 'watch-nonce' } },
@@ -44,22 +44,25 @@ it.each<[name: string, act: Act, said: string, found: object]>([
     'Часы подключены:',
     { session: { connected: true }, packets: [{ rawHex: '0040' }] },
   ],
-])('%s a watch, and says why it cannot', async (_name, act, said, found) => {
-  const { app, directWatch, actions } = openDiagnostics()
-  const { id } = directWatch.watch
-  app.updateDirectWatchDiagnostic({ devices: [{ id }] })
-  await act(actions, id)
-  expect(app.state).toMatchObject({ directWatchDiagnostic: found, error: null, isReadingDevice: false })
-  expect(app.state.message).toContain(said)
+])(
+  '%s a watch, and shows an error without a selected watch or Bluetooth permission',
+  async (_name, act, said, found) => {
+    const { app, directWatch, actions } = openDiagnostics()
+    const { id } = directWatch.watch
+    app.updateDirectWatchDiagnostic({ devices: [{ id }] })
+    await act(actions, id)
+    expect(app.state).toMatchObject({ directWatchDiagnostic: found, error: null, isReadingDevice: false })
+    expect(app.state.message).toContain(said)
 
-  await act(actions, '')
-  expect(app.state.error).toMatch(/^Выберите часы для /)
-  directWatch.bluetooth.permission = 'refused'
-  await act(actions, id)
-  expect(app.state).toMatchObject({ error: expect.stringContaining('Нужно разрешить'), message: null })
-})
+    await act(actions, '')
+    expect(app.state.error).toMatch(/^Выберите часы для /)
+    directWatch.bluetooth.permission = 'refused'
+    await act(actions, id)
+    expect(app.state).toMatchObject({ error: expect.stringContaining('Нужно разрешить'), message: null })
+  },
+)
 
-it('stops listening', async () => {
+it('shows the received packets of a connection, and closes it', async () => {
   const { app, directWatch, actions } = openDiagnostics()
   await actions.startDirectWatchConnection(directWatch.watch.id)
   directWatch.session.notify(70)

@@ -10,7 +10,7 @@ import {
 } from '../../../integrations/direct-watch/plugin'
 import { isDefined } from '../../../lib/guards'
 import type { MobileApp } from '../../app/mobile-app'
-import { runWatchStep, type WatchStepEnd } from '../watch-step'
+import { runWatchOperation, type WatchOperationResult } from '../watch-step'
 import {
   formatDirectWatchClassicProbeMessage,
   formatDirectWatchInspectionMessage,
@@ -18,30 +18,30 @@ import {
   formatDirectWatchUnpairMessage,
 } from './messages'
 
-/** Every step of the link by hand, for engineers. */
+/** Lets engineers run each step of the connection to a watch separately. */
 export class WatchDiagnosticsActions {
   constructor(private readonly app: MobileApp) {}
 
   async inspectDirectWatch(deviceId: string): Promise<void> {
-    if (!this.canReach(deviceId, 'Выберите часы для проверки.')) return
+    if (!this.requireConsentAndDevice(deviceId, 'Выберите часы для проверки.')) return
     this.app.updateDirectWatchDiagnostic({ inspectedDeviceId: deviceId, inspection: null })
     await this.run(
       'Подключаюсь к часам и читаю служебные каналы...',
       'Не удалось проверить сервисы часов.',
       async () => {
         const inspection = await inspectDirectWatchDevice(deviceId)
-        return { found: { inspection }, message: formatDirectWatchInspectionMessage(inspection) }
+        return { diagnosticPatch: { inspection }, message: formatDirectWatchInspectionMessage(inspection) }
       },
     )
   }
 
   async pairDirectWatch(deviceId: string): Promise<void> {
-    if (!this.canReach(deviceId, 'Выберите часы для сопряжения.')) return
+    if (!this.requireConsentAndDevice(deviceId, 'Выберите часы для сопряжения.')) return
     const progress = 'Откройте системное окно сопряжения, подтвердите код на телефоне и часах.'
     await this.run(progress, 'Не удалось выполнить системное сопряжение часов.', async () => {
       const pairing = await pairDirectWatchDevice(deviceId)
       return {
-        found: { classicProbe: null, devices: this.applyPairing(deviceId, pairing) },
+        diagnosticPatch: { classicProbe: null, devices: this.getDevicesWithPairing(deviceId, pairing) },
         message:
           pairing.bondState === 'bonded'
             ? 'Сопряжение выполнено. Теперь нажмите “Проверить”, чтобы прочитать служебные каналы часов.'
@@ -51,36 +51,47 @@ export class WatchDiagnosticsActions {
   }
 
   async unpairDirectWatch(deviceId: string): Promise<void> {
-    if (!this.isChosen(deviceId, 'Выберите часы для сброса привязки.')) return
+    if (!this.requireDevice(deviceId, 'Выберите часы для сброса привязки.')) return
     const progress = 'Сбрасываю системную привязку часов на телефоне...'
     await this.run(progress, 'Не удалось сбросить системную привязку часов.', async () => {
       const pairing = await unpairDirectWatchDevice(deviceId)
       return {
-        found: { classicProbe: null, devices: this.applyPairing(deviceId, pairing), session: null },
+        diagnosticPatch: {
+          classicProbe: null,
+          devices: this.getDevicesWithPairing(deviceId, pairing),
+          session: null,
+        },
         message: formatDirectWatchUnpairMessage(pairing.status),
       }
     })
   }
 
-  /** Without a key: how far the watch answers to anybody. */
+  /**
+   * Connects to the watch without its authentication key, and shows how far it responds. With `authStep1`,
+   * also starts the authentication.
+   */
   async probeDirectWatchClassic(deviceId: string, authStep1 = false): Promise<void> {
-    if (!this.canReach(deviceId, 'Выберите часы для проверки подключения.')) return
+    if (!this.requireConsentAndDevice(deviceId, 'Выберите часы для проверки подключения.')) return
     const progress = authStep1 ? 'Проверяю авторизацию часов...' : 'Проверяю прямое подключение часов...'
     this.app.updateDirectWatchDiagnostic({ classicProbe: null })
     await this.run(progress, 'Не удалось проверить прямое подключение часов.', async () => {
       const classicProbe = await probeDirectWatchClassicSession(deviceId, authStep1)
       const message = formatDirectWatchClassicProbeMessage(classicProbe)
-      return { found: { classicProbe }, message, ...(classicProbe.error && { error: classicProbe.error }) }
+      return {
+        diagnosticPatch: { classicProbe },
+        message,
+        ...(classicProbe.error && { error: classicProbe.error }),
+      }
     })
   }
 
   async startDirectWatchConnection(deviceId: string): Promise<void> {
-    if (!this.canReach(deviceId, 'Выберите часы для прямой синхронизации.')) return
+    if (!this.requireConsentAndDevice(deviceId, 'Выберите часы для прямой синхронизации.')) return
     const progress = 'Открываю прямое подключение и слушаю каналы часов...'
     await this.run(progress, 'Не удалось открыть прямое подключение часов.', async () => {
       const session = await startDirectWatchSession(deviceId)
       return {
-        found: { session, packets: session.packets },
+        diagnosticPatch: { session, packets: session.packets },
         message: formatDirectWatchSessionMessage(session),
       }
     })
@@ -89,7 +100,7 @@ export class WatchDiagnosticsActions {
   async stopDirectWatchConnection(): Promise<void> {
     const progress = 'Отключаю прямую синхронизацию от часов...'
     await this.run(progress, 'Не удалось остановить прямое подключение часов.', async () => ({
-      found: { session: await stopDirectWatchSession() },
+      diagnosticPatch: { session: await stopDirectWatchSession() },
       message: 'Прямое подключение часов остановлено.',
     }))
   }
@@ -101,21 +112,24 @@ export class WatchDiagnosticsActions {
     this.app.updateDirectWatchDiagnostic({ session, ...(packets.length > 0 && { packets }) })
   }
 
-  private run(progress: string, failure: string, step: () => Promise<WatchStepEnd>): Promise<void> {
-    return runWatchStep(this.app, progress, failure, step)
+  private run(progress: string, failure: string, step: () => Promise<WatchOperationResult>): Promise<void> {
+    return runWatchOperation(this.app, progress, failure, step)
   }
 
-  private canReach(deviceId: string, emptyText: string): boolean {
-    return this.app.consent.requireHealthDataConsent() && this.isChosen(deviceId, emptyText)
+  private requireConsentAndDevice(deviceId: string, emptyText: string): boolean {
+    return this.app.consent.requireHealthDataConsent() && this.requireDevice(deviceId, emptyText)
   }
 
-  private isChosen(deviceId: string, emptyText: string): boolean {
+  private requireDevice(deviceId: string, emptyText: string): boolean {
     if (!deviceId) this.app.update({ error: emptyText, message: null })
     return deviceId !== ''
   }
 
-  /** What the answer leaves out stays as the search has found it. */
-  private applyPairing(
+  /**
+   * Returns the found devices with the new pairing state of one device. Fields that the response lacks keep
+   * their value.
+   */
+  private getDevicesWithPairing(
     deviceId: string,
     { bondState, bondStateCode, deviceName }: DirectWatchPairing,
   ): DirectWatchDevice[] {

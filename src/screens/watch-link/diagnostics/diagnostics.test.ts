@@ -6,7 +6,7 @@ import type { AppState } from '../../common/state'
 import { renderDirectWatchDiagnostics } from './panel.view'
 import { formatDirectWatchDecryptedPacketSummary, formatDirectWatchReadingValue } from './texts'
 
-it('offers for each device only what the present session lets it do', () => {
+it('enables for each device only the actions that are possible with the current connection', () => {
   const devices = Array.from(
     { length: 12 },
     (_, index): DirectWatchDevice => ({
@@ -42,7 +42,7 @@ it('offers for each device only what the present session lets it do', () => {
   ])
 })
 
-it('puts a raw answer into words', () => {
+it('describes packets and readings of the watch', () => {
   const known = { isWorn: false, activityChunkNumber: 1, activityFile: { kind: 'sleep' }, commandType: 8 }
   expect(formatDirectWatchDecryptedPacketSummary(known)).toBe('на руке: нет · sleep · command 8:-')
   expect(formatDirectWatchDecryptedPacketSummary({ byteLength: 20 })).toBe('20 байт · command -:-')

@@ -1,16 +1,16 @@
-/** What the status line says once a step of the diagnostics is done. */
+/** Texts for the status message after each diagnostic step. */
 import type {
   DirectWatchInspection,
   DirectWatchSessionStatus,
 } from '../../../integrations/direct-watch/device-records'
 import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
-import { isDirectWatchOpen, isSppAnswer } from './texts'
+import { isAnyStandardDataReadable, isSppResponse } from './texts'
 
 export function formatDirectWatchInspectionMessage(inspection: DirectWatchInspection): string {
   if (inspection.canSubscribeHeartRate) {
     return 'Диагностика готова: часы отдают стандартный канал живого пульса. Следующий шаг — тестовое чтение пульса и запись в приложение.'
   }
-  return isDirectWatchOpen(inspection)
+  return isAnyStandardDataReadable(inspection)
     ? 'Диагностика готова: часы отвечают по Bluetooth, но пульс/сон могут быть закрыты протоколом Xiaomi.'
     : 'Часы подключились, но стандартные данные здоровья не найдены. Скорее всего, основные показатели закрыты протоколом Xiaomi.'
 }
@@ -28,7 +28,7 @@ export function formatDirectWatchClassicProbeMessage(probe: DirectWatchProbeResu
   if (probe.error) {
     return 'Прямое подключение проверено, но канал не открылся. Подробность показана в диагностике.'
   }
-  if (isSppAnswer(probe)) return describeAuthorization(probe)
+  if (isSppResponse(probe)) return describeAuthorization(probe)
   return probe.connected
     ? 'Прямой канал открылся, но часы не вернули версию протокола.'
     : 'Прямой канал не подтвердился.'

@@ -1,4 +1,7 @@
-/** The engineers' view of the link to a watch: every step by hand, and the raw answer to each. */
+/**
+ * The diagnostics panel, in which engineers run each step of the connection to a watch and see the raw
+ * responses.
+ */
 import type { DirectWatchDevice } from '../../../integrations/direct-watch/device-records'
 import { formatDateTime } from '../../../lib/dates'
 import {
@@ -27,14 +30,14 @@ import {
   formatDirectWatchSyncServiceStatus,
 } from './texts'
 
-const SHOWN_DEVICES = 8
+const MAX_DEVICES = 8
 
 export function renderDirectWatchDiagnostics(state: AppState, date: string): Markup {
   const { classicProbe, devices, inspection, packets, scannedAt, session } = state.directWatchDiagnostic
   const config = loadDirectWatchConfig()
-  const renderAction = createActions(state)
+  const renderAction = createActionRenderer(state)
   const isConnected = session?.connected === true
-  const shown = [...devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
+  const shown = [...devices].sort(compareDevices).slice(0, MAX_DEVICES)
   return html`<section class="card">
     <header class="card-head">
       <span class="kicker">Прямая синхронизация</span>
@@ -62,7 +65,7 @@ export function renderDirectWatchDiagnostics(state: AppState, date: string): Mar
 function renderSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
   const { authKeyHex, deviceId, deviceName } = config
   const { serviceStatus } = state.directWatchDiagnostic
-  const renderAction = createActions(state)
+  const renderAction = createActionRenderer(state)
   const isLinked = isDirectWatchLinked(config)
   return html`<details data-keep="watch-diagnostics-setup" ${!authKeyHex && html`open`}>
     <summary>Настройка прямой синхронизации</summary>
@@ -85,11 +88,14 @@ function renderSetup(state: AppState, config: DirectWatchConfig, date: string): 
   </details>`
 }
 
-/** Only the linked watch can be read: the key is its own. */
+/**
+ * Renders a found device with its actions. Only the linked watch can be read, because the stored
+ * authentication key belongs to it.
+ */
 function renderDevice(device: DirectWatchDevice, state: AppState, date: string, isLinked: boolean): Markup {
   const { bondState, deviceType, id, isConnectable, isLikelyWatch, name, rssi } = device
   const { session } = state.directWatchDiagnostic
-  const renderAction = createActions(state)
+  const renderAction = createActionRenderer(state)
   const isConnected = session?.connected === true
   const isBonded = bondState === 'bonded'
   const canRead = isBonded && isLinked
@@ -121,13 +127,16 @@ function renderDevice(device: DirectWatchDevice, state: AppState, date: string, 
   </li>`
 }
 
-/** Each of them speaks to the watch, which listens to one at a time. */
-function createActions(state: AppState) {
+/**
+ * Returns a function that renders an action button. The buttons are disabled during a device read, because
+ * the watch accepts only one connection.
+ */
+function createActionRenderer(state: AppState) {
   return (label: string, hook: Markup, isPossible = true): Markup =>
     html`<button class="secondary-action" type="button" ${hook} ${isPossible ? lockWhileReading(state) : html`disabled`}>${label}</button>`
 }
 
-/** What the device calls out before anybody is connected to it. */
+/** Renders the data that the device advertises over Bluetooth before a connection. */
 export function renderDirectWatchAdvertisedData(device: DirectWatchDevice): Markup {
   const { manufacturerData = [], serviceData = [], serviceUuids = [], txPowerLevel } = device
   const describe = ({ byteLength, previewHex }: (typeof serviceData)[number]) =>

@@ -1,4 +1,4 @@
-/** What the watch has answered, for an engineer who brings it up step by step. */
+/** Texts that describe the responses of a watch to engineers. */
 
 import type {
   DirectWatchInspection,
@@ -10,10 +10,10 @@ import type { DirectWatchSyncServiceStatus } from '../../../integrations/direct-
 import { formatDateTime } from '../../../lib/dates'
 import { isDefined } from '../../../lib/guards'
 
-type Fact = string | false | null | undefined | 0
+type TextPart = string | false | null | undefined | 0
 type StandardReading = NonNullable<DirectWatchInspection['standardReadings']>[number]
 
-function joinFacts(facts: readonly Fact[], separator = ' · '): string {
+function joinParts(facts: readonly TextPart[], separator = ' · '): string {
   return facts.filter(Boolean).join(separator)
 }
 
@@ -35,7 +35,7 @@ export function formatDirectWatchSyncServiceStatus(status: DirectWatchSyncServic
 
 export function formatDirectWatchSessionSummary(session: DirectWatchSessionStatus): string {
   const { packetCount = 0, startedAt, subscribed, subscribedCount = 0 } = session
-  return joinFacts([
+  return joinParts([
     startedAt && `с ${formatDateTime(startedAt)}`,
     `подписок: ${subscribedCount}/${subscribed.length}`,
     `пакетов: ${packetCount}`,
@@ -51,15 +51,15 @@ export function formatDirectWatchSubscriptionStatus(
   return status === 'error' ? error || 'ошибка' : status || 'ожидает'
 }
 
-/** Whether the watch tells anything to whoever has not its key. */
-export function isDirectWatchOpen(inspection: DirectWatchInspection): boolean {
+/** True if the watch returns any standard data without its authentication key. */
+export function isAnyStandardDataReadable(inspection: DirectWatchInspection): boolean {
   const { canReadBatteryLevel, canReadDeviceInfo, canSubscribeHeartRate } = inspection
   return Boolean(canSubscribeHeartRate || canReadBatteryLevel || canReadDeviceInfo)
 }
 
 export function formatDirectWatchCapabilityTitle(inspection: DirectWatchInspection): string {
   if (inspection.canSubscribeHeartRate) return 'Прямой пульс доступен'
-  return isDirectWatchOpen(inspection)
+  return isAnyStandardDataReadable(inspection)
     ? 'Часы отвечают, но здоровье не открыто'
     : 'Стандартные данные не найдены'
 }
@@ -73,7 +73,7 @@ export function formatDirectWatchInspectionSummary(inspection: DirectWatchInspec
     canReadDeviceInfo && 'модель/прошивка читаются',
     proprietaryServiceCount && `закрытых сервисов: ${proprietaryServiceCount}`,
   ]
-  return joinFacts(facts, ', ')
+  return joinParts(facts, ', ')
 }
 
 export function formatDirectWatchReadingValue(reading: StandardReading): string {
@@ -85,13 +85,13 @@ export function formatDirectWatchReadingValue(reading: StandardReading): string 
   return textValue || rawHex || 'прочитано'
 }
 
-export function isSppAnswer({ detectedProtocol }: DirectWatchProbeResult): boolean {
+export function isSppResponse({ detectedProtocol }: DirectWatchProbeResult): boolean {
   return detectedProtocol === 'spp-v1' || detectedProtocol === 'spp-v2'
 }
 
 export function formatDirectWatchClassicProbeTitle(probe: DirectWatchProbeResult): string {
   if (probe.error) return 'Прямой канал не прошёл'
-  if (isSppAnswer(probe)) {
+  if (isSppResponse(probe)) {
     if (probe.authStage === 'authenticated') return 'Xiaomi Auth пройден'
     return probe.authStage === 'watch-nonce' ? 'Авторизация отвечает' : 'Прямой канал отвечает'
   }
@@ -119,15 +119,18 @@ export function formatDirectWatchClassicProbeSummary(probe: DirectWatchProbeResu
     watchNonceHex && `watch nonce: ${watchNonceHex}`,
     !versionHex && rawHex && `ответ: ${rawHex}`,
   ]
-  return joinFacts(facts) || 'ответа от часов пока нет'
+  return joinParts(facts) || 'ответа от часов пока нет'
 }
 
 type Packet = DirectWatchDecryptedPacket
 
 const yesNo = (value: unknown) => (value ? 'да' : 'нет')
 
-/** Each field of a packet that says something, in the order in which it is told. */
-const PACKET_FACTS: readonly [field: keyof Packet, describe: (value: unknown, packet: Packet) => string][] = [
+/** The text for each field of a packet. The summary of a packet lists them in this order. */
+const PACKET_FIELD_TEXTS: readonly [
+  field: keyof Packet,
+  describe: (value: unknown, packet: Packet) => string,
+][] = [
   ['batteryLevel', value => `батарея ${value}%`],
   ['isWorn', value => `на руке: ${yesNo(value)}`],
   ['isCharging', value => `зарядка: ${yesNo(value)}`],
@@ -161,11 +164,11 @@ const PACKET_FACTS: readonly [field: keyof Packet, describe: (value: unknown, pa
 ]
 
 export function formatDirectWatchDecryptedPacketSummary(packet: Packet): string {
-  const facts = PACKET_FACTS.map(([field, describe]) =>
+  const facts = PACKET_FIELD_TEXTS.map(([field, describe]) =>
     isDefined(packet[field]) ? describe(packet[field], packet) : '',
   )
-  const said = joinFacts(facts) || `${packet.byteLength ?? 0} байт`
-  return `${said} · command ${formatCommand(packet)}`
+  const description = joinParts(facts) || `${packet.byteLength ?? 0} байт`
+  return `${description} · command ${formatCommand(packet)}`
 }
 
 export function formatCommand({ commandSubtype, commandType }: Packet): string {
