@@ -41,7 +41,10 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
-/** Presses the button on a phone with this health store, and with a watch that answers so if one is set up. */
+/**
+ * Syncs today on a phone with this health store. If `watch` is set, a watch is linked and returns this
+ * result.
+ */
 async function sync(
   store: object,
   watch: DirectWatchDayReadResult | null,
@@ -67,7 +70,7 @@ const NO_PERMISSION = 'Health Connect: Нет разрешения Health Connec
 
 it.each([
   [
-    'a busy watch beside a health store',
+    'a busy watch and a health store',
     STORE,
     BUSY,
     'succeeded',
@@ -75,7 +78,7 @@ it.each([
     'Health Connect синхронизирован.',
   ],
   [
-    'a busy watch alone',
+    'only a busy watch',
     {},
     BUSY,
     'queued',
@@ -83,7 +86,7 @@ it.each([
     'Часы уже синхронизируются. Данные обновятся автоматически.',
   ],
   [
-    'a watch left at home',
+    'a watch out of reach and a health store without permission',
     NOT_PERMITTED,
     AWAY,
     'failed',
@@ -91,29 +94,39 @@ it.each([
     `${AUTOMATIC} прямые часы: Часы не найдены рядом. · ${NO_PERMISSION}`,
   ],
   [
-    'a store that permits nothing',
+    'only a health store without permission',
     NOT_PERMITTED,
     null,
     'permission_required',
     'health_connect',
     NO_PERMISSION,
   ],
-  ['an empty day', EMPTY, null, 'failed', 'health_connect', 'не передал сон, пульс, тренировки или шаги'],
+  [
+    'an empty health store',
+    EMPTY,
+    null,
+    'failed',
+    'health_connect',
+    'не передал сон, пульс, тренировки или шаги',
+  ],
   ['no source at all', {}, null, 'failed', 'unknown', 'не выбраны часы'],
-])('makes the best of %s', async (_name, store, watch, outcome, provider, said) => {
-  const { result, state } = await sync(store, watch)
-  expect(result).toEqual({ outcome, provider })
-  expect(state.message ?? state.error).toContain(said)
-  expect(state.isReadingDevice).toBe(false)
-})
+])(
+  'uses the first source that has data, or explains the failure: %s',
+  async (_name, store, watch, outcome, provider, said) => {
+    const { result, state } = await sync(store, watch)
+    expect(result).toEqual({ outcome, provider })
+    expect(state.message ?? state.error).toContain(said)
+    expect(state.isReadingDevice).toBe(false)
+  },
+)
 
-it('says on a team-mate’s phone only whose it is', async () => {
+it('shows on another athlete’s phone that its data can’t be read', async () => {
   const { state } = await sync(STORE, null, undefined, 'borrowed')
   expect(state.error).toBe('Телефон чужой: читать из него сон, пульс и тренировки не разрешено.')
 })
 
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
-  'reports no success when the server refuses %s',
+  'reports a failure if the server refuses %s',
   async path => {
     const { result, state } = await sync(STORE, null, path)
     expect(result?.outcome).toBe('failed')
@@ -121,7 +134,7 @@ it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
   },
 )
 
-it('reads the next time although the page could not be drawn at the first', async () => {
+it('can sync again after an error during the first render', async () => {
   const { app, server } = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
   vi.spyOn(app, 'render').mockImplementationOnce(() => {
     throw new Error('The page cannot be drawn')

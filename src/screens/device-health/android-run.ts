@@ -21,12 +21,20 @@ import {
 } from '../../lib/direct-watch/results'
 import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
 import type { WatchSourceResolution } from '../../types/device-health'
-import { completeOpenDays, noteMissingWorkouts, type StoreDay, syncStoreDays } from './store-days'
-import type { SyncRun, SyncRunEnd } from './sync-run'
+import {
+  type HealthStoreDay,
+  syncHealthStoreDays,
+  syncIncompleteDays,
+  withMissingWorkoutsNote,
+} from './store-days'
+import type { SyncRun, SyncRunResult } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
-/** Tries the sources in the order that promises most; the first that holds anything of the day decides. */
-export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
+/**
+ * Syncs one day on an Android phone. Tries the linked watch and Health Connect in the preferred order, until
+ * one of them returns data.
+ */
+export async function runAndroidSync(run: SyncRun): Promise<SyncRunResult> {
   const { app, entryDate } = run
   const evidence = await gatherWatchSourceEvidence(app, entryDate)
   const plan = resolvePreferredWatchSource(evidence)
@@ -35,45 +43,52 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
     app.updateInBackground({ watchSourceResolution: plan })
   }
   const failures: HealthSourceFailure[] = []
-  let foreignDay: SyncRunEnd | null = null
+  let previousOwnerResult: SyncRunResult | null = null
   for (const source of plan.attempts) {
     if (!run.isCurrent()) break
     try {
-      if (source === 'health-connect') return await readHealthConnect(run, plan)
-      const end = await readWatch(run, plan, evidence)
-      if (end.said.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE && mayBelongToPreviousOwner(run.entryDate)) {
-        foreignDay = end
+      if (source === 'health-connect') return await syncFromHealthConnect(run, plan)
+      const result = await syncFromWatch(run, plan, evidence)
+      // If the watch had another owner on this day, Health Connect may still have data of the athlete.
+      if (
+        result.status.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE &&
+        mayBelongToPreviousOwner(run.entryDate)
+      ) {
+        previousOwnerResult = result
         continue
       }
-      // The store may know an evening before the watch was linked, or while it lies elsewhere.
+      // Also syncs earlier incomplete days from Health Connect, which may have data from before the watch was
+      // linked, or from times when it was not worn.
       if (run.isSilent && evidence.healthConnectAvailability.available) {
-        await completeOpenDays(run, 'health-connect', date => readStoreDay(run, date))
+        await syncIncompleteDays(run, 'health-connect', date => readHealthConnectDay(run, date))
       }
-      return end
+      return result
     } catch (error) {
       logWatchSourceFailure(source, error)
       failures.push({ source, error })
     }
   }
-  if (foreignDay) return foreignDay
-  const unusable = findUnusableSources(evidence)
+  if (previousOwnerResult) return previousOwnerResult
+  const unavailableSources = listUnavailableSources(evidence)
   const [first] = plan.attempts
-  // Whoever borrows a phone has no watch to set up there.
-  const foreignPhone = first ? null : explainOtherUsersPhone(app.state.healthDataConsent)
+  // On another user's phone, shows that its data can't be read, instead of the advice to link a watch.
+  const otherUsersPhoneError = first ? null : explainOtherUsersPhone(app.state.healthDataConsent)
   return {
-    outcome: classifyTogether(first ? failures : unusable),
+    outcome: classifyFailures(first ? failures : unavailableSources),
     provider: first ? PROVIDERS[first] : 'unknown',
-    said: { error: foreignPhone ?? formatAutoDeviceHealthSyncError([...failures, ...unusable]) },
+    status: {
+      error: otherUsersPhoneError ?? formatAutoDeviceHealthSyncError([...failures, ...unavailableSources]),
+    },
   }
 }
 
 const PROVIDERS = { 'direct-watch': 'direct_watch', 'health-connect': 'health_connect' } as const
 
-async function readWatch(
+async function syncFromWatch(
   run: SyncRun,
   { attempts, displayLabel }: WatchSourceResolution,
   { directWatchConfig: { deviceId } }: WatchSourceEvidence,
-): Promise<SyncRunEnd> {
+): Promise<SyncRunResult> {
   const { directWatch } = run.app
   if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
   run.provider = 'direct_watch'
@@ -84,40 +99,45 @@ async function readWatch(
   const read = await directWatch.day.readDirectWatchDailyWithServiceSession(run.entryDate)
   const { isUpToDate, payload, payloadError, serviceBusy, serviceResult } = read
   if (isUpToDate) {
-    const said = { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
-    return { outcome: 'succeeded', provider: 'direct_watch', said }
+    const status = { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
+    return { outcome: 'succeeded', provider: 'direct_watch', status }
   }
   if (!payload) {
     if (!serviceBusy || attempts.length > 1) {
       throw payloadError ?? new Error('Не удалось считать день с часов.')
     }
-    const said = { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }
-    return { outcome: 'queued', provider: 'direct_watch', said }
+    const status = { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }
+    return { outcome: 'queued', provider: 'direct_watch', status }
   }
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
   const options = { probe: serviceResult, isCurrent: run.isCurrent }
   const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
   await run.readAgain(outcomes)
   const { state } = run.app
-  const held = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
-  return run.conclude(outcomes, isQueued =>
-    formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, isQueued),
+  const workoutCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
+  return run.createResult(outcomes, isQueued =>
+    formatDirectWatchDailySyncResultMessage(payload, serviceResult, workoutCount, isQueued),
   )
 }
 
-async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
+async function syncFromHealthConnect(
+  run: SyncRun,
+  { displayLabel }: WatchSourceResolution,
+): Promise<SyncRunResult> {
   run.provider = 'health_connect'
   run.tell(`${displayLabel}. Проверяю Health Connect...`)
-  const { day, outcomes } = await syncStoreDays(run, 'health-connect', date => readStoreDay(run, date))
-  return run.conclude(outcomes, isQueued => {
+  const { day, outcomes } = await syncHealthStoreDays(run, 'health-connect', date =>
+    readHealthConnectDay(run, date),
+  )
+  return run.createResult(outcomes, isQueued => {
     const saved = isQueued
       ? 'Данные Health Connect сохранены локально. Отправим при появлении интернета.'
       : 'Health Connect синхронизирован.'
-    return day.workouts ? saved : noteMissingWorkouts(saved)
+    return day.workouts ? saved : withMissingWorkoutsNote(saved)
   })
 }
 
-async function readStoreDay({ isSilent }: SyncRun, date: string): Promise<StoreDay> {
+async function readHealthConnectDay({ isSilent }: SyncRun, date: string): Promise<HealthStoreDay> {
   const options = { requestAuthorization: !isSilent }
   const summary = await readHealthConnectDailySummary(date, options)
   const workouts = await readHealthConnectDeviceWorkouts(date, options).catch(() => null)
@@ -125,7 +145,7 @@ async function readStoreDay({ isSilent }: SyncRun, date: string): Promise<StoreD
   return { summary, workouts }
 }
 
-function findUnusableSources(evidence: WatchSourceEvidence): HealthSourceFailure[] {
+function listUnavailableSources(evidence: WatchSourceEvidence): HealthSourceFailure[] {
   const { directWatchAvailable, healthConnectFailure } = evidence
   const failures: HealthSourceFailure[] = []
   if (isDirectWatchRuntime() && !directWatchAvailable) {
@@ -137,12 +157,14 @@ function findUnusableSources(evidence: WatchSourceEvidence): HealthSourceFailure
 }
 
 /**
- * Only a phone that permits nothing waits for its owner. One that may be read and was not has its own reason, and
- * its own pause before the next attempt.
+ * Returns `permission_required` only if every source lacks a permission. Otherwise the other failures count,
+ * because the outcome determines when the sync is tried again.
  */
-function classifyTogether(failures: readonly HealthSourceFailure[]): HealthSyncOutcome {
+function classifyFailures(failures: readonly HealthSourceFailure[]): HealthSyncOutcome {
   const outcomes = failures.map(({ error }) => classifyHealthSyncFailure(error))
-  const others = outcomes.filter(outcome => outcome !== 'permission_required')
-  if (outcomes.length > 0 && others.length === 0) return 'permission_required'
-  return others.length > 0 && others.every(outcome => outcome === 'no_data') ? 'no_data' : 'failed'
+  const otherOutcomes = outcomes.filter(outcome => outcome !== 'permission_required')
+  if (outcomes.length > 0 && otherOutcomes.length === 0) return 'permission_required'
+  return otherOutcomes.length > 0 && otherOutcomes.every(outcome => outcome === 'no_data')
+    ? 'no_data'
+    : 'failed'
 }

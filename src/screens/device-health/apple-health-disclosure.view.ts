@@ -2,7 +2,10 @@ import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 
-/** States what is read from Apple Health and what for, wherever its data may show. */
+/**
+ * Renders the notice about which data is read from Apple Health and why. It must be on every screen that can
+ * show this data.
+ */
 export function renderAppleHealthDisclosure(
   summary: DeviceHealthDailySummary | null,
   variant: 'watch' | 'full',

@@ -6,29 +6,29 @@ import {
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
 import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
-import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
-import type { SyncRun, SyncRunEnd } from './sync-run'
+import { type HealthStoreSyncResult, syncHealthStoreDays, withMissingWorkoutsNote } from './store-days'
+import type { SyncRun, SyncRunResult } from './sync-run'
 
-export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
+export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunResult> {
   run.provider = 'apple_health'
   const error = explainOtherUsersPhone(run.app.state.healthDataConsent)
-  if (error) return { outcome: 'permission_required', provider: 'apple_health', said: { error } }
+  if (error) return { outcome: 'permission_required', provider: 'apple_health', status: { error } }
   const options = { requestAuthorization: !run.isSilent }
   try {
-    const reading = await syncStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))
-    return run.conclude(reading.outcomes, isQueued => describeSuccess(reading, isQueued))
+    const reading = await syncHealthStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))
+    return run.createResult(reading.outcomes, isQueued => getSuccessMessage(reading, isQueued))
   } catch (error) {
     const message = error instanceof Error ? error.message : ''
     return {
       outcome: classifyHealthSyncFailure(error),
       provider: 'apple_health',
-      said: { error: message || 'Apple Health недоступен.' },
+      status: { error: message || 'Apple Health недоступен.' },
     }
   }
 }
 
-function describeSuccess(
-  { day: { summary, workouts }, isEarlierDayUpdated }: StoreReading<AppleHealthDay>,
+function getSuccessMessage(
+  { day: { summary, workouts }, isEarlierDayUpdated }: HealthStoreSyncResult<AppleHealthDay>,
   isQueued: boolean,
 ): string {
   if (isAppleHealthWatchBridgeDayPending(summary)) {
@@ -40,7 +40,7 @@ function describeSuccess(
   const saved = isQueued
     ? 'Данные Apple Health сохранены локально. Отправим при появлении интернета.'
     : 'Сохранено на сервере'
-  if (!workouts) return noteMissingWorkouts(saved)
+  if (!workouts) return withMissingWorkoutsNote(saved)
   return !isQueued && isEarlierDayUpdated && summary.entryDate === todayValue()
     ? 'Сохранено на сервере. Обновлены сегодняшний и предыдущий день.'
     : saved

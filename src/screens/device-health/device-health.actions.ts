@@ -7,29 +7,35 @@ import type { HealthSyncProvider, HealthSyncTrigger } from '../../types/device-h
 import type { MobileApp } from '../app/mobile-app'
 import { runAndroidSync } from './android-run'
 import { runAppleHealthSync } from './apple-health-run'
-import { beginHealthSyncRecord, decideHealthSync, recordRefusal } from './sync-record'
-import { type DeviceHealthSyncResult, SyncRun, type SyncRunEnd } from './sync-run'
+import { getHealthSyncDecision, saveAttemptStart, saveRefusedAttempt } from './sync-record'
+import { type DeviceHealthSyncResult, SyncRun, type SyncRunResult } from './sync-run'
 import { WatchSourceActions } from './watch-source.actions'
 
 const HEALTH_SYNC_RELIABILITY_START_DELAY_MS = 2000
 const HEALTH_SYNC_RELIABILITY_TICK_MS = 60_000
 
-/** Every reading of the athlete's watch and of the phone's health store begins here. */
+/**
+ * Syncs the health data of a day from the preferred source, which is the linked watch or the phone's health
+ * store.
+ */
 export class DeviceHealthActions {
-  /** The latest run, while it is under way. */
-  private run: SyncRun | null = null
+  /** The sync that was started last, or null after its end. */
+  private currentRun: SyncRun | null = null
   private readonly watchSource: WatchSourceActions
 
   constructor(private readonly app: MobileApp) {
     this.watchSource = new WatchSourceActions(app)
   }
 
-  /** For the selected day, unless another is named. */
+  /** Determines again which source is preferred. Uses the selected day if `entryDate` is missing. */
   refreshWatchSourceResolution(entryDate?: string): Promise<void> {
     return this.watchSource.refreshWatchSourceResolution(entryDate)
   }
 
-  /** Called once: the timers live as long as the page, whoever is signed in. */
+  /**
+   * Starts the automatic syncs: at the start of the app, every minute, and when the app becomes visible. Call
+   * this only once, because the timers keep running when another user signs in.
+   */
   startHealthSyncReliabilityLifecycle(): void {
     const syncToday = (trigger: HealthSyncTrigger) => this.syncDeviceHealth(todayValue(), { trigger })
     setTimeout(() => syncToday('app_start'), HEALTH_SYNC_RELIABILITY_START_DELAY_MS)
@@ -42,7 +48,10 @@ export class DeviceHealthActions {
     })
   }
 
-  /** Null when nothing was read, or when the athlete has left before the end. */
+  /**
+   * Reads the health data of one day and sends it to the server. Returns null if the sync was not allowed to
+   * start, or if another user has signed in before its end.
+   */
   async syncDeviceHealth(
     entryDate: string,
     { trigger = 'manual' }: { trigger?: HealthSyncTrigger } = {},
@@ -50,72 +59,76 @@ export class DeviceHealthActions {
     const { app } = this
     const isSilent = isAutomaticTrigger(trigger)
     const run = new SyncRun(app, entryDate, isSilent, app.consent.captureHealthDataConsent())
-    // A run of whoever was signed in before, or under a consent that has ended, may take its time.
-    const former = this.run?.isCurrent() ? this.run : null
-    const decision = decideHealthSync(app, entryDate, trigger, this.isInTheWay(run, former))
-    if (decision.shouldRun) return this.carryOut(run, trigger, former)
+    // A sync of a previous user, or under a consent that has ended, doesn't block this one.
+    const previousRun = this.currentRun?.isCurrent() ? this.currentRun : null
+    const decision = getHealthSyncDecision(app, entryDate, trigger, this.isBlocked(run, previousRun))
+    if (decision.shouldRun) return this.startRun(run, trigger, previousRun)
 
-    recordRefusal(app, decision, trigger)
+    saveRefusedAttempt(app, decision, trigger)
     if (run.isSilent) return null
     if (decision.reasonCode === 'permission_missing') app.consent.requireHealthDataConsent()
     if (decision.reasonCode === 'sync_in_flight') {
-      app.update({ error: null, message: describeRunning(former?.provider) })
+      app.update({ error: null, message: describeRunningSync(previousRun?.provider) })
     }
     return null
   }
 
-  /** Whoever asks for a day gets it, after a silent reading that may end without any data. */
-  private isInTheWay(run: SyncRun, former: SyncRun | null): boolean {
+  /**
+   * True if a running operation prevents this sync. An automatic sync never prevents a manual one, which
+   * starts after it instead.
+   */
+  private isBlocked(run: SyncRun, previousRun: SyncRun | null): boolean {
     const { directWatch, syncQueueFlushInFlight } = this.app
-    if (run.isSilent) return former !== null || directWatch.isBusy || syncQueueFlushInFlight
-    return former ? !former.isSilent : directWatch.isBusy
+    if (run.isSilent) return previousRun !== null || directWatch.isBusy || syncQueueFlushInFlight
+    return previousRun ? !previousRun.isSilent : directWatch.isBusy
   }
 
-  private async carryOut(
+  private async startRun(
     run: SyncRun,
     trigger: HealthSyncTrigger,
-    former: SyncRun | null,
+    previousRun: SyncRun | null,
   ): Promise<DeviceHealthSyncResult | null> {
-    this.run = run
+    this.currentRun = run
     try {
       if (!run.isSilent) {
         run.begin('Синхронизирую данные часов...')
-        await former?.hasRead
+        await previousRun?.deviceRead
       }
-      return run.isCurrent() ? await this.read(run, trigger) : null
+      return run.isCurrent() ? await this.syncDay(run, trigger) : null
     } finally {
-      this.leave(run)
+      this.endRun(run)
     }
   }
 
-  private async read(run: SyncRun, trigger: HealthSyncTrigger): Promise<DeviceHealthSyncResult | null> {
+  private async syncDay(run: SyncRun, trigger: HealthSyncTrigger): Promise<DeviceHealthSyncResult | null> {
     const { app } = this
-    const recordEnd = beginHealthSyncRecord(app, run.entryDate, trigger)
-    const { outcome, provider, said } = await this.readSource(run)
+    const saveAttemptEnd = saveAttemptStart(app, run.entryDate, trigger)
+    const { outcome, provider, status } = await this.readSource(run)
     if (!run.isCurrent()) return null
-    // A later run has the last word on how it went.
-    if (this.run === run) recordEnd({ outcome, provider })
-    run.end(said)
+    // Doesn't overwrite the status of a sync that was started later.
+    if (this.currentRun === run) saveAttemptEnd({ outcome, provider })
+    run.end(status)
     return { outcome, provider }
   }
 
-  private async readSource(run: SyncRun): Promise<SyncRunEnd> {
+  private async readSource(run: SyncRun): Promise<SyncRunResult> {
     try {
       return await (isAppleHealthRuntime() ? runAppleHealthSync(run) : runAndroidSync(run))
     } catch (error) {
-      // Both roads know what a source can do; this is a fault of their own.
+      // `runAppleHealthSync` and `runAndroidSync` handle all errors of the sources. Any other error is a bug
+      // in the app, so it is reported.
       this.app.errorReports.reportClientError('unhandled-rejection', error)
-      return { outcome: 'failed', provider: run.provider, said: run.describeFailure() }
+      return { outcome: 'failed', provider: run.provider, status: run.describeFailure() }
     }
   }
 
-  private leave(run: SyncRun): void {
-    if (this.run === run) this.run = null
+  private endRun(run: SyncRun): void {
+    if (this.currentRun === run) this.currentRun = null
     run.leave()
   }
 }
 
-function describeRunning(provider: HealthSyncProvider = 'unknown'): string {
+function describeRunningSync(provider: HealthSyncProvider = 'unknown'): string {
   const isStore = provider === 'apple_health' || provider === 'health_connect'
   return isStore
     ? `${getHealthSyncProviderLabel(provider, 'ru')} уже синхронизируется. Данные обновятся автоматически.`

@@ -13,7 +13,9 @@ import { html, type Markup } from '../../lib/markup'
 import { formatLoadValue } from '../../lib/training/day/execution-texts'
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../types/device-health'
 
-/** What Health Connect has really handed over for the day, and the likeliest reason for a gap. */
+/**
+ * Shows which records Health Connect has returned for the day, and the most likely reason for missing data.
+ */
 export function renderHealthConnectDiagnostics(summary: DeviceHealthDailySummary | null): Markup | null {
   if (summary?.provider !== 'health-connect') return null
   const raw = summary.rawPayload ?? {}
@@ -53,7 +55,10 @@ function capitalize(name: string): string {
   return name.charAt(0).toUpperCase() + name.slice(1)
 }
 
-/** "2 Health Sync / 5 всего": the records of supported sources beside those of all. */
+/**
+ * Returns the number of records from supported sources and the number from all sources, for example "2 Health
+ * Sync / 5 всего" (in total).
+ */
 export function formatHealthConnectDiagnosticCount(
   raw: RawHealthPayload,
   supportedKey: string,
@@ -65,7 +70,7 @@ export function formatHealthConnectDiagnosticCount(
   return all === null ? supported : `${supported} / ${all} всего`
 }
 
-/** How the resting pulse came about. */
+/** Describes how the resting heart rate was determined. */
 export function formatHealthConnectRestingHrEstimate(raw: RawHealthPayload): string {
   const source = readDeviceHealthRawText(raw, 'restingHeartRateSource')
   if (source === 'health-connect-resting-record') return 'получен напрямую'

@@ -32,22 +32,22 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
 import type { SubmitOptions } from '../outbox/submit.actions'
-import { createDayFinder, joinWaitingDay, joinWaitingWorkouts } from './waiting-writes'
+import { createWorkoutDateFinder, mergeWithPendingDay, mergeWithPendingWorkouts } from './waiting-writes'
 
-/** The points of one metric, as the server has them after a write. */
+/** The samples of one metric on one day, fetched from the server after a write. */
 interface MetricSamples {
   metric: DeviceHealthSampleMetric
   samples: DeviceHealthSample[]
 }
 
-interface WorkoutsAnswer {
+interface WorkoutsResponse {
   workouts: DeviceWorkout[]
   links?: DeviceWorkoutLink[]
 }
 
 /**
- * Takes what a device has recorded to the server, and what the server makes of it into the phone's copy. An answer
- * may lack anything: the server has the write by then, and a failure over it would send the write once more.
+ * Sends health data to the server and merges the responses into the local data. Accepts incomplete responses:
+ * the server has already stored the data, and an error would make the queue send it again.
  */
 export class HealthWriteActions {
   constructor(private readonly app: MobileApp) {}
@@ -57,25 +57,28 @@ export class HealthWriteActions {
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { app } = this
-    const { api, isCurrent, ownerId } = this.captureAthlete(options)
-    const body = normalizeDeviceHealthPayloadForSubmit(joinWaitingDay(payload, ownerId), app.state.data)
+    const { api, isCurrent, ownerId } = this.captureConsentingUser(options)
+    const body = normalizeDeviceHealthPayloadForSubmit(mergeWithPendingDay(payload, ownerId), app.state.data)
     const send = async (idempotencyKey: string): Promise<void> => {
-      const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
+      const response = await api.submitDeviceHealthSummary(body, idempotencyKey)
       if (isCurrent()) markDirectWatchRawCacheDelivered(body)
-      const [summary] = filterValid([answer?.summary], isSummary)
+      const [summary] = filterValid([response?.summary], isSummary)
       if (!summary || !isCurrent()) return
-      const samples = await readSamples(api, body)
-      if (isCurrent()) this.enterDay(summary, body, samples)
+      const samples = await fetchSamples(api, body)
+      if (isCurrent()) this.applySummary(summary, body, samples)
     }
     return app.outbox.submitOrQueue('device-health', body, send, options)
   }
 
-  /** A write for each day on which trainings of the reading stand: last evening's may be read again after a landing. */
-  submitTrainings(reading: DeviceWorkoutsPayload, options: SubmitOptions): Promise<SubmitOutcome[]> {
-    const days = groupBy(reading.workouts, createDayFinder(this.app.state))
+  /**
+   * Sends one write for each date under which the workouts are stored. After a flight to another time zone,
+   * workouts of the last evening may be read again with the next day.
+   */
+  submitWorkoutsByDate(payload: DeviceWorkoutsPayload, options: SubmitOptions): Promise<SubmitOutcome[]> {
+    const days = groupBy(payload.workouts, createWorkoutDateFinder(this.app.state))
     return Promise.all(
       [...days].map(([entryDate, workouts]) =>
-        this.submitDeviceWorkoutsPayload({ ...reading, entryDate, workouts }, options),
+        this.submitDeviceWorkoutsPayload({ ...payload, entryDate, workouts }, options),
       ),
     )
   }
@@ -84,8 +87,8 @@ export class HealthWriteActions {
     payload: DeviceWorkoutsPayload,
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
-    const { api, isCurrent, ownerId } = this.captureAthlete(options)
-    const joined = joinWaitingWorkouts(payload, ownerId)
+    const { api, isCurrent, ownerId } = this.captureConsentingUser(options)
+    const joined = mergeWithPendingWorkouts(payload, ownerId)
     const workouts = joined.workouts.map(workout => ({
       ...workout,
       entryDate: payload.entryDate,
@@ -93,15 +96,17 @@ export class HealthWriteActions {
     }))
     const body = { ...joined, workouts }
     const send = async (idempotencyKey: string): Promise<void> => {
-      const answer = await api.submitDeviceWorkouts(body, idempotencyKey)
+      const response = await api.submitDeviceWorkouts(body, idempotencyKey)
       if (!isCurrent()) return
       markDirectWatchRawCacheDelivered(body)
-      this.app.changeData(data => joinWorkouts(data, answer))
+      this.app.changeData(data => mergeWorkoutsResponse(data, response))
     }
     return this.app.outbox.submitOrQueue('device-workouts', body, send, options)
   }
 
-  /** Fetches the points of a workout that somebody looks at: the phone's copy keeps workouts without them. */
+  /**
+   * Fetches the samples of a workout that the user opens. Local data contains workouts without their samples.
+   */
   async hydrateDeviceWorkoutSamples(workoutId: string): Promise<void> {
     const { app } = this
     const { selectedScreen, session } = app.state
@@ -109,46 +114,54 @@ export class HealthWriteActions {
     const isCoach = isCoachRole(user?.role)
     const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
     if (!workout || !areDeviceWorkoutSamplesMissing(workout)) return
-    // The copy that is shown may bear an id of its own.
+    // `workout` may be a more complete record of the same workout, with another id.
     const { athleteId = '', entryDate, id = workoutId } = workout
     if (app.state.unloadedWorkoutIds.includes(id)) {
-      app.update({ error: null, unloadedWorkoutIds: this.noteUnloaded(id, false) })
+      app.update({ error: null, unloadedWorkoutIds: this.getUnloadedWorkoutIds(id, false) })
     }
 
     const { api, isCurrent } = app.captureSignedInUser()
     try {
-      const answer = await (isCoach
+      const response = await (isCoach
         ? api.listCoachDeviceWorkouts(athleteId, entryDate)
         : api.listDeviceWorkouts(entryDate))
       if (!isCurrent()) return
-      app.changeDataInMemory(data => joinWorkouts(data, answer))
+      app.changeDataInMemory(data => mergeWorkoutsResponse(data, response))
       const loaded = getDeviceWorkoutById(app.state, athleteId, workoutId)
       const isLeftOut = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
-      app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(loaded?.id ?? id, isLeftOut) })
+      app.updateInBackground({ unloadedWorkoutIds: this.getUnloadedWorkoutIds(loaded?.id ?? id, isLeftOut) })
     } catch (error) {
       if (!isCurrent()) return
       const isInView = app.state.selectedScreen === selectedScreen
       app.updateInBackground({
-        unloadedWorkoutIds: this.noteUnloaded(id, true),
+        unloadedWorkoutIds: this.getUnloadedWorkoutIds(id, true),
         ...(isInView && { error: toFriendlyError(error) }),
       })
     }
   }
 
-  /** A refresh may tell of points that the open workout has got since. What has failed waits for the user. */
+  /**
+   * Fetches the samples of the open workout if they are missing. Call this after a refresh, which may have
+   * found new samples on the server. Doesn't repeat a failed attempt, because the screen has a button for
+   * this.
+   */
   hydrateOpenDeviceWorkout(): void {
     const { coachDeviceWorkoutDetailId, unloadedWorkoutIds, watchWorkoutDetailId } = this.app.state
     const workoutId = coachDeviceWorkoutDetailId ?? watchWorkoutDetailId
     if (workoutId && !unloadedWorkoutIds.includes(workoutId)) this.hydrateDeviceWorkoutSamples(workoutId)
   }
 
-  private noteUnloaded(workoutId: string, isUnloaded: boolean): string[] {
+  /** Returns the new value of `unloadedWorkoutIds`, the workouts whose samples could not be loaded. */
+  private getUnloadedWorkoutIds(workoutId: string, isUnloaded: boolean): string[] {
     const others = this.app.state.unloadedWorkoutIds.filter(id => id !== workoutId)
     return isUnloaded ? [...others, workoutId] : others
   }
 
-  /** Whose reading it is. Their answers count only as long as they are there and agree to it. */
-  private captureAthlete(options: SubmitOptions): SignedInUser {
+  /**
+   * Returns the signed-in user. `isCurrent` also returns false when the consent to health data has ended, or
+   * when the caller no longer needs the response.
+   */
+  private captureConsentingUser(options: SubmitOptions): SignedInUser {
     const { app } = this
     const owner = app.captureSignedInUser()
     const isCurrent = () =>
@@ -156,24 +169,24 @@ export class HealthWriteActions {
     return { ...owner, isCurrent }
   }
 
-  private enterDay(
+  private applySummary(
     server: DeviceHealthDailySummary,
     body: DeviceHealthPayload,
-    reads: readonly MetricSamples[],
+    loadedSamples: readonly MetricSamples[],
   ): void {
     const { athleteId = '', entryDate } = server
-    // The points have a list of their own: with them each day would weigh a megabyte.
+    // Stores the samples separately from the day summary, which would otherwise have about a megabyte.
     const { samples, ...day } = body
     const stored = mergeDeviceHealthSummaryForStorage(
       normalizeDeviceHealthDailySummaryForStorage(server),
       normalizeDeviceHealthDailySummaryForStorage({ ...server, ...day }),
     )
     this.app.changeData(data =>
-      putTotalsRight({
+      recalculateAllWorkoutTotals({
         ...data,
-        deviceHealthSamples: reads.reduce(
-          (items, read) =>
-            replaceDeviceHealthSamplesForDay(items, read.samples, athleteId, entryDate, read.metric),
+        deviceHealthSamples: loadedSamples.reduce(
+          (items, loaded) =>
+            replaceDeviceHealthSamplesForDay(items, loaded.samples, athleteId, entryDate, loaded.metric),
           data.deviceHealthSamples,
         ),
         deviceHealthSummaries: upsertDeviceHealthSummary(data.deviceHealthSummaries, stored),
@@ -183,19 +196,25 @@ export class HealthWriteActions {
   }
 }
 
-function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefined): MobileDataSnapshot {
-  return putTotalsRight({
+function mergeWorkoutsResponse(
+  data: MobileDataSnapshot,
+  response: WorkoutsResponse | undefined,
+): MobileDataSnapshot {
+  return recalculateAllWorkoutTotals({
     ...data,
     deviceWorkoutLinks: upsertDeviceWorkoutLinks(
       data.deviceWorkoutLinks,
-      filterValid(answer?.links ?? [], isWorkoutLink),
+      filterValid(response?.links ?? [], isWorkoutLink),
     ),
-    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, filterValid(answer?.workouts ?? [], isWorkout)),
+    deviceWorkouts: upsertDeviceWorkouts(
+      data.deviceWorkouts,
+      filterValid(response?.workouts ?? [], isWorkout),
+    ),
     savedAt: new Date().toISOString(),
   })
 }
 
-function putTotalsRight(data: MobileDataSnapshot): MobileDataSnapshot {
+function recalculateAllWorkoutTotals(data: MobileDataSnapshot): MobileDataSnapshot {
   const deviceHealthSummaries = data.deviceHealthSummaries.map(day => {
     const isOfDay = (workout: DeviceWorkout) =>
       workout.entryDate === day.entryDate &&
@@ -206,17 +225,20 @@ function putTotalsRight(data: MobileDataSnapshot): MobileDataSnapshot {
   return { ...data, deviceHealthSummaries }
 }
 
-/** The day's points of every metric that the write carried. What cannot be read stays as the phone has it. */
-async function readSamples(
+/**
+ * Fetches the day's samples of each metric in the payload. Returns no samples for a metric that can't be
+ * loaded: the local ones are kept then.
+ */
+async function fetchSamples(
   api: MobileApiClient,
   { entryDate, samples = [] }: DeviceHealthPayload,
 ): Promise<MetricSamples[]> {
   const metrics = [...new Set(samples.map(({ metric }) => metric))]
-  const reads = await Promise.all(
+  const loadedSamples = await Promise.all(
     metrics.map(async metric => {
-      const answer = await api.listDeviceHealthSamples(entryDate, metric).catch(() => undefined)
-      return { metric, samples: filterValid(answer?.samples ?? [], isSample) }
+      const response = await api.listDeviceHealthSamples(entryDate, metric).catch(() => undefined)
+      return { metric, samples: filterValid(response?.samples ?? [], isSample) }
     }),
   )
-  return reads
+  return loadedSamples
 }

@@ -25,7 +25,7 @@ const sampleOf = (metric: DeviceHealthSampleMetric, value: number): DeviceHealth
   provider: 'direct-watch',
 })
 
-it('keeps a day of the watch apart from its points, and reads those of its metrics again', async () => {
+it('stores samples separately from the day summary, and fetches only the metrics that were sent', async () => {
   const known = [sampleOf('heart_rate', 1), sampleOf('oxygen_saturation', 97)]
   const data = { ...createEmptySnapshot(), deviceHealthSamples: known }
   const { app, records, server } = openSignedInApp(ATHLETE, { ...consented, data })
@@ -51,20 +51,23 @@ it('keeps a day of the watch apart from its points, and reads those of its metri
   ])
 })
 
-it.each([{}, { summary: 5, workouts: [{}] }, []])('sends nothing twice over the answer %j', async answer => {
-  const { app, records, server } = openSignedInApp(ATHLETE, consented)
-  Object.assign(records, { '/device-health/daily-summaries': answer, '/device-health/workouts': answer })
-  const workouts = { entryDate: DAY, provider: 'health-connect', workouts: [makeWorkout()] }
-  const ends = Promise.all([
-    app.healthWrites.submitDeviceHealthPayload(makeSummary({ entryDate: DAY }), { silent: true }),
-    app.healthWrites.submitDeviceWorkoutsPayload(workouts, { silent: true }),
-  ])
-  await settle(server)
-  expect(await ends).toEqual(['submitted', 'submitted'])
-  expect(app.state.data).toMatchObject({ deviceHealthSummaries: [], deviceWorkouts: [] })
-})
+it.each([{}, { summary: 5, workouts: [{}] }, []])(
+  'does not send the data again after the incomplete response %j',
+  async answer => {
+    const { app, records, server } = openSignedInApp(ATHLETE, consented)
+    Object.assign(records, { '/device-health/daily-summaries': answer, '/device-health/workouts': answer })
+    const workouts = { entryDate: DAY, provider: 'health-connect', workouts: [makeWorkout()] }
+    const ends = Promise.all([
+      app.healthWrites.submitDeviceHealthPayload(makeSummary({ entryDate: DAY }), { silent: true }),
+      app.healthWrites.submitDeviceWorkoutsPayload(workouts, { silent: true }),
+    ])
+    await settle(server)
+    expect(await ends).toEqual(['submitted', 'submitted'])
+    expect(app.state.data).toMatchObject({ deviceHealthSummaries: [], deviceWorkouts: [] })
+  },
+)
 
-it('sends how far and how fast a run was, and not where', async () => {
+it('sends workout samples without GPS positions', async () => {
   const { app, records, server } = openSignedInApp(ATHLETE, consented)
   records['/device-health/workouts'] = {}
   const gps = { hdop: 1, latitude: 43.238, longitude: 76.945 }
@@ -83,7 +86,7 @@ it('sends how far and how fast a run was, and not where', async () => {
   })
 })
 
-it('does not lose a night that still waits for the server', async () => {
+it('keeps the sleep of a queued day summary if the next read of the day contains none', async () => {
   const { app, records, server } = openSignedInApp(ATHLETE, consented)
   const path = '/device-health/daily-summaries'
   const { id, athleteId, ...day } = makeSummary({ entryDate: DAY })
@@ -101,7 +104,7 @@ it('does not lose a night that still waits for the server', async () => {
 })
 
 it.each(['direct-watch', 'health-connect'])(
-  'sends what another watch has recorded that still waits, but nothing deleted in a store: %s',
+  'keeps queued workouts and samples after a new read only if they come from a watch: %s',
   async provider => {
     const { app, records, server } = openSignedInApp(ATHLETE, consented)
     const { id, athleteId, ...day } = makeSummary({ entryDate: DAY, provider })
@@ -134,7 +137,7 @@ it.each(['direct-watch', 'health-connect'])(
   },
 )
 
-it('sends a training of the watch under the day on which the health store has filed it after a landing', async () => {
+it('sends a workout of the watch under the date under which the health store has already stored it', async () => {
   const evening = { startTime: `${DAY}T15:00:00.000Z`, endTime: `${DAY}T16:00:00.000Z` }
   const filed = makeWorkout({ ...evening, athleteId: 'anna', entryDate: '2026-03-12' })
   const data = { ...createEmptySnapshot(), deviceWorkouts: [filed] }
@@ -145,7 +148,7 @@ it('sends a training of the watch under the day on which the health store has fi
     makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: 'morning' }),
     makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: 'evening', ...evening }),
   ]
-  app.healthWrites.submitTrainings({ entryDate: DAY, provider, workouts }, { silent: true })
+  app.healthWrites.submitWorkoutsByDate({ entryDate: DAY, provider, workouts }, { silent: true })
   await settle(server)
   expect(server.seen('POST /device-health/workouts').map(({ body }) => body)).toMatchObject([
     { entryDate: DAY, workouts: [{ entryDate: DAY, sourceWorkoutId: 'morning' }] },
@@ -153,13 +156,13 @@ it('sends a training of the watch under the day on which the health store has fi
   ])
 })
 
-it('keeps the morning of a day that waits when its evening is read again with the day of a landing', async () => {
+it('keeps a queued morning workout if the evening workout is read again with the next date', async () => {
   const { app, records, server } = openSignedInApp(ATHLETE, consented)
   const provider = 'health-connect'
   const evening = { sourceWorkoutId: 'evening', startTime: `${DAY}T15:00:00Z`, endTime: `${DAY}T16:00:00Z` }
   const submit = async (entryDate: string, ...trainings: Partial<DeviceWorkout>[]) => {
     const workouts = trainings.map(training => makeWorkout({ ...training, entryDate, provider }))
-    const end = app.healthWrites.submitTrainings({ entryDate, provider, workouts }, { silent: true })
+    const end = app.healthWrites.submitWorkoutsByDate({ entryDate, provider, workouts }, { silent: true })
     await settle(server)
     return end
   }
@@ -173,7 +176,7 @@ it('keeps the morning of a day that waits when its evening is read again with th
   })
 })
 
-it('gives each open workout its points, whichever answer comes first', async () => {
+it('loads the samples of two workouts whose responses arrive in reverse order', async () => {
   const samples = makeWorkoutSamples(2)
   const workouts = [makeWorkout({ id: 'run' }), makeWorkout({ id: 'swim', startTime: `${DAY}T18:00:00Z` })]
   const deviceWorkouts = workouts.map(workout => ({ ...workout, sampleCount: 2 }))
@@ -196,7 +199,7 @@ it('gives each open workout its points, whichever answer comes first', async () 
   expect(server.seen(`GET ${path}`)).toHaveLength(2)
 })
 
-it('does not tell on another screen that the points of a workout are missing', async () => {
+it('shows no error about missing samples after the user has opened another screen', async () => {
   const deviceWorkouts = [makeWorkout({ id: 'run', sampleCount: 2 })]
   const { app, server } = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), deviceWorkouts } })
   await app.healthWrites.hydrateDeviceWorkoutSamples('run')
@@ -209,7 +212,7 @@ it('does not tell on another screen that the points of a workout are missing', a
   expect(app.state.error).toBe(null)
 })
 
-it('notes the missing points at the copy of a linked workout that is shown', async () => {
+it("marks the displayed record of a linked workout if its samples can't be loaded", async () => {
   const link = { ...linkOf('run'), athleteId: 'anna', workout: makeWorkout({ id: 'linked' }) }
   const deviceWorkouts = [makeWorkout({ id: 'fuller', sampleCount: 2 })]
   const data = { ...createEmptySnapshot(), deviceWorkouts, deviceWorkoutLinks: [link] }

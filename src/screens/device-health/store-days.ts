@@ -15,70 +15,74 @@ import type {
 import type { PendingSyncAction, SubmitOutcome } from '../../types/sync'
 import type { SyncRun } from './sync-run'
 
-export interface StoreDay {
+export interface HealthStoreDay {
   summary: DeviceHealthDailySummary
-  /** Null when the phone did not give them. */
+  /** Null if the workouts could not be read. */
   workouts: DeviceWorkoutsPayload | null
 }
 
-export interface StoreReading<Day> {
+export interface HealthStoreSyncResult<Day> {
   day: Day
   outcomes: SubmitOutcome[]
-  /** Another day has arrived whole. */
+  /** True if the server has received all data of an earlier day. */
   isEarlierDayUpdated: boolean
 }
 
 /**
- * Takes the day from the phone's health store to the server, and what the store has completed since: a watch delivers
- * many an evening only in the morning. Fails when the day itself cannot be read.
+ * Reads a day from the phone's health store and sends it to the server. Also updates earlier days, because a
+ * watch often delivers the data of an evening only in the morning. Throws if the day itself can't be read.
  */
-export async function syncStoreDays<Day extends StoreDay>(
+export async function syncHealthStoreDays<Day extends HealthStoreDay>(
   run: SyncRun,
   provider: DeviceHealthDailySummary['provider'],
   readDay: (date: string) => Promise<Day>,
-): Promise<StoreReading<Day>> {
+): Promise<HealthStoreSyncResult<Day>> {
   const { entryDate, isSilent } = run
   try {
     const day = await readDay(entryDate)
-    // The rest waits for the server alone.
-    run.letNextRead()
+    // The requested day has been read, so another sync may start reading.
+    run.resolveDeviceRead()
     const outcomes = await run.submit(day.summary, day.workouts)
     await run.readAgain(outcomes)
     const earlierDays = isSilent
-      ? listOpenDays(run, provider)
+      ? listIncompleteDays(run, provider)
       : getAppleHealthReconciliationDates(entryDate).slice(1)
     const isEarlierDayUpdated =
-      !isServerHanging(outcomes) && (await updateEarlierDays(run, earlierDays, readDay))
+      !isServerUnresponsive(outcomes) && (await syncEarlierDays(run, earlierDays, readDay))
     return { day, outcomes, isEarlierDayUpdated }
   } catch (error) {
-    // In the morning there may be nothing of today, and the whole evening before it.
-    if (isSilent && !isOutOfReach(error)) await completeOpenDays(run, provider, readDay)
+    // Still syncs earlier days: in the morning there may be no data of today yet, but new data of yesterday
+    // evening.
+    if (isSilent && !isErrorForEveryDay(error)) await syncIncompleteDays(run, provider, readDay)
     throw error
   }
 }
 
-/** For whoever has asked for a day whose trainings the phone did not give. */
-export const noteMissingWorkouts = (saved: string): string =>
+/** Adds to a message that the workouts of the day are still missing. */
+export const withMissingWorkoutsNote = (saved: string): string =>
   `${withFullStop(saved)} Тренировки за этот день телефон пока не отдал.`
 
-/** What the store has got since it was last read, whoever tells of today. */
-export async function completeOpenDays(
+/**
+ * Syncs earlier days whose data was incomplete when they were last read from the health store. Use this if
+ * today's data comes from another source or can't be read.
+ */
+export async function syncIncompleteDays(
   run: SyncRun,
   provider: DeviceHealthDailySummary['provider'],
-  readDay: (date: string) => Promise<StoreDay>,
+  readDay: (date: string) => Promise<HealthStoreDay>,
 ): Promise<void> {
-  run.letNextRead()
-  await updateEarlierDays(run, listOpenDays(run, provider), readDay)
+  run.resolveDeviceRead()
+  await syncEarlierDays(run, listIncompleteDays(run, provider), readDay)
 }
 
 /**
- * A day that is over may well be empty, and nobody has asked for it: one that the athlete has kept back stays theirs. What
- * fails is tried again with the next reading.
+ * Syncs these days, and ignores errors, because the user has not requested them. Skips days that were
+ * recorded without consent. Returns true if the server has received all data of at least one day.
  */
-async function updateEarlierDays(
+async function syncEarlierDays(
   run: SyncRun,
   dates: readonly string[],
-  readDay: (date: string) => Promise<StoreDay>,
+  readDay: (date: string) => Promise<HealthStoreDay>,
 ): Promise<boolean> {
   let isUpdated = false
   for (const date of dates) {
@@ -88,43 +92,48 @@ async function updateEarlierDays(
       const { summary, workouts } = await readDay(date)
       const outcomes = await run.submit(summary, workouts)
       if (workouts && outcomes.every(outcome => outcome === 'submitted')) isUpdated = true
-      if (isServerHanging(outcomes)) break
+      if (isServerUnresponsive(outcomes)) break
     } catch (error) {
-      if (isOutOfReach(error)) break
+      if (isErrorForEveryDay(error)) break
     }
   }
   return isUpdated
 }
 
-/** It would be waited for once more with every day. Without a network nobody waits. */
-function isServerHanging(outcomes: readonly SubmitOutcome[]): boolean {
+/**
+ * True if a write was queued although the phone is online. The server is probably not responding, and each
+ * further day would wait for the next timeout.
+ */
+function isServerUnresponsive(outcomes: readonly SubmitOutcome[]): boolean {
   return outcomes.includes('queued') && navigator.onLine
 }
 
-/** The phone does not answer or must not be read, whatever the day. */
-function isOutOfReach(error: unknown): boolean {
+/**
+ * True if reading any other day would fail too: the health store doesn't respond, or a permission is missing.
+ */
+function isErrorForEveryDay(error: unknown): boolean {
   return error instanceof PluginTimeout || classifyHealthSyncFailure(error) === 'permission_required'
 }
 
-function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['provider']): string[] {
+function listIncompleteDays({ app }: SyncRun, provider: DeviceHealthDailySummary['provider']): string[] {
   const { data, session } = app.state
   const { athleteId, id } = session.user ?? {}
   const queued = loadQueue().filter(
     ({ body, ownerUserId }) => ownerUserId === id && body['provider'] === provider,
   )
-  const readDays = (actions: readonly PendingSyncAction[]) =>
+  const listBodies = (actions: readonly PendingSyncAction[]) =>
     actions.map(({ body }) => body as unknown as DeviceHealthPayload)
   const isOwn = (record: { athleteId?: string; provider: string }) =>
     record.athleteId === athleteId && record.provider === provider
-  const readings = [
+  const summaries = [
     ...data.deviceHealthSummaries.filter(isOwn),
-    ...readDays(queued.filter(({ kind }) => kind === 'device-health')),
+    ...listBodies(queued.filter(({ kind }) => kind === 'device-health')),
   ]
-  const poorDays = [
+  const incompleteRecords = [
     ...data.deviceWorkouts.filter(workout => isOwn(workout) && areWorkoutSamplesMissing(workout)),
-    ...readings.filter(areWorkoutsMissing),
-    // The server may have the rest of the day.
-    ...readDays(queued.filter(({ status }) => status === 'invalid')),
+    ...summaries.filter(areWorkoutsMissing),
+    // Days with a refused write, because the server may have only a part of their data.
+    ...listBodies(queued.filter(({ status }) => status === 'invalid')),
   ]
-  return findDaysToReadAgain(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
+  return findDaysToReadAgain(summaries, new Set(incompleteRecords.map(({ entryDate }) => entryDate)))
 }

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../lib/markup'
 import { lockWhileReading, renderReadingLabel } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
-/** Fetches one day from the athlete's watch or health app. */
+/** Renders the button that syncs the health data of one day. */
 export function renderDeviceHealthSyncActionButton(
   state: Pick<AppState, 'isBusy' | 'isReadingDevice'>,
   date: string,

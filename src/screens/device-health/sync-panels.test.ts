@@ -16,7 +16,7 @@ function read(markup: Markup | null): string {
   return (page.textContent ?? '').replace(/\s+/g, ' ').trim()
 }
 
-it('tells the athlete of a day without data, and of nobody else’s writes', () => {
+it('shows a day without data, and counts only the athlete’s own queued writes', () => {
   vi.stubGlobal('navigator', { language: 'ru-RU', onLine: true })
   const queue = ['user-anna', 'another'].map(owner =>
     createPendingAction('device-health', { provider: 'apple-health' }, owner, 'athlete'),
@@ -47,7 +47,7 @@ it.each([
     'Отдельного пульса покоя нет',
   ],
   [{ hasKnownHealthSource: 'FALSE' }, 'Поддержанный источник не найден', 'Если разрешения включены'],
-])('explains the Health Connect day %j', (rawPayload, fact, guidance) => {
+])('shows record counts and advice for the Health Connect data %j', (rawPayload, fact, guidance) => {
   const text = read(renderHealthConnectDiagnostics(makeSummary({ rawPayload })))
   expect(text).toContain(fact)
   expect(text).toContain(guidance)

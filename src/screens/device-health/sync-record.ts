@@ -1,4 +1,6 @@
-/** How reading the athlete's devices went, as the phone remembers it for each user: no health data, only moments. */
+/**
+ * Stores when the health data of each user was last synced, and with which outcome. Contains no health data.
+ */
 import {
   applyHealthSyncReliabilityBlockedDecision,
   beginHealthSyncReliabilityAttempt,
@@ -22,7 +24,7 @@ import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 import type { DeviceHealthSyncResult } from './sync-run'
 
-export function decideHealthSync(
+export function getHealthSyncDecision(
   app: MobileApp,
   entryDate: string,
   trigger: HealthSyncTrigger,
@@ -43,7 +45,8 @@ export function decideHealthSync(
     visible: !document.hidden,
     online: isOnline(app.state),
     currentDay: entryDate === todayValue(),
-    // Also for a new athlete whose first attempt has failed, or has ended with the page.
+    // Also true after a failed or interrupted attempt. Otherwise the automatic syncs would never start for an
+    // athlete who has no data yet.
     sourceEvidenceEstablished:
       hasSourceBackedHealthEvidence(report) ||
       state.nextAutomaticAttemptAt !== null ||
@@ -52,7 +55,7 @@ export function decideHealthSync(
   })
 }
 
-export function recordRefusal(
+export function saveRefusedAttempt(
   app: MobileApp,
   decision: HealthSyncReliabilityDecision,
   trigger: HealthSyncTrigger,
@@ -60,13 +63,13 @@ export function recordRefusal(
   const before = app.state.healthSyncReliability
   const after = applyHealthSyncReliabilityBlockedDecision(before, decision, trigger)
   if (after === before) return
-  // An attempt that has ended with the page is still due.
+  // An attempt that was interrupted because the app was closed is still due.
   const dueAt = before.status === 'checking' ? before.lastAttemptAt : null
-  enterRecord(app, { ...after, nextAutomaticAttemptAt: after.nextAutomaticAttemptAt ?? dueAt })
+  saveSyncStatus(app, { ...after, nextAutomaticAttemptAt: after.nextAutomaticAttemptAt ?? dueAt })
 }
 
-/** Notes the beginning of a run, and gives what notes its end. */
-export function beginHealthSyncRecord(
+/** Stores the start of a sync. Returns a function that stores its outcome. */
+export function saveAttemptStart(
   app: MobileApp,
   entryDate: string,
   trigger: HealthSyncTrigger,
@@ -74,15 +77,18 @@ export function beginHealthSyncRecord(
   if (entryDate !== todayValue()) {
     return result => {
       const present = app.state.healthSyncReliability
-      enterRecord(app, withTodaysHealthSyncStatus(present, complete(app, present, trigger, result)))
+      saveSyncStatus(
+        app,
+        withTodaysHealthSyncStatus(present, getCompletedStatus(app, present, trigger, result)),
+      )
     }
   }
   const begun = beginHealthSyncReliabilityAttempt(app.state.healthSyncReliability, trigger)
-  enterRecord(app, begun)
-  return result => enterRecord(app, complete(app, begun, trigger, result))
+  saveSyncStatus(app, begun)
+  return result => saveSyncStatus(app, getCompletedStatus(app, begun, trigger, result))
 }
 
-function complete(
+function getCompletedStatus(
   app: MobileApp,
   state: HealthSyncReliabilityState,
   trigger: HealthSyncTrigger,
@@ -101,11 +107,15 @@ function complete(
   })
 }
 
-/** On a full phone the record lives on in memory alone: it must not keep anybody from their data. */
-function enterRecord(app: MobileApp, record: HealthSyncReliabilityState): void {
+/**
+ * Stores and shows the status of the sync. If the storage is full, keeps the status only in memory, so that
+ * the sync can go on.
+ */
+function saveSyncStatus(app: MobileApp, record: HealthSyncReliabilityState): void {
   const { healthSyncReliability, session } = app.state
   tryToStore(() => saveHealthSyncReliabilityState(session.user?.id ?? null, record))
-  // A timer is refused every minute, mostly for the reason that the page shows already.
+  // Prevents a render every minute: automatic attempts are often refused for the reason that is already
+  // shown.
   if (JSON.stringify(record) === JSON.stringify(healthSyncReliability)) return
   app.updateInBackground({ healthSyncReliability: record })
 }

@@ -29,7 +29,10 @@ import type {
 } from '../../types/health-sync-report'
 import type { AppState } from '../common/state'
 
-/** Tells the athlete what of the day has really arrived, why the rest has not, and what helps. */
+/**
+ * Shows which health data of the day has arrived, why the rest is missing, and what the athlete can do about
+ * it.
+ */
 export function renderHealthSyncObservabilityPanel(
   state: AppState,
   summary: DeviceHealthDailySummary | null,
@@ -39,7 +42,7 @@ export function renderHealthSyncObservabilityPanel(
   const copy = getHealthSyncObservabilityCopy(locale)
   const report = buildReport(state, summary, date)
   const { latestSuccessfulSyncAt, metrics, overallStatus, provider, readyCount, totalCount } = report
-  const decisive = metrics.find(({ status }) => status === overallStatus)
+  const decisiveMetric = metrics.find(({ status }) => status === overallStatus)
   const providerLabel = getHealthSyncProviderLabel(provider, locale)
   const isAppleHealth = provider === 'apple_health'
   return html`<details
@@ -65,7 +68,7 @@ export function renderHealthSyncObservabilityPanel(
       </dl>
       <div data-apple-health-diagnostic-list data-health-sync-metric-list>
         <ul class="rows">${metrics.map(metric => renderMetric(metric, report, locale))}</ul>
-        ${decisive && html`<p class="note ${overallStatus === 'ready' && 'for-readers'}">${getHealthSyncMetricCopy(decisive, locale).action}</p>`}
+        ${decisiveMetric && html`<p class="note ${overallStatus === 'ready' && 'for-readers'}">${getHealthSyncMetricCopy(decisiveMetric, locale).action}</p>`}
       </div>
       ${renderHealthSyncObservabilityEvents(report.events, provider, locale)}
       <p class="muted">${copy.privacyNote}</p>
@@ -88,7 +91,7 @@ function buildReport(
   })
 }
 
-/** Where the data of this phone will come from, for a day that has none yet. */
+/** Returns the provider that this phone will use, for days that have no data yet. */
 function getExpectedProvider({ watchSourceResolution }: AppState): HealthSyncProvider {
   if (isAppleHealthRuntime()) return 'apple_health'
   const prefersStore = watchSourceResolution?.preferredProvider === 'health-connect'
@@ -125,14 +128,15 @@ function renderMetric(
   const { metricLabel, reasonLabel, statusLabel } = getHealthSyncMetricCopy(observation, locale)
   const evidence = formatAppleHealthDiagnosticEvidence(observation, locale)
   const source = getHealthSyncSourceLabel(sourceKind, provider, locale)
-  // The title names the provider. An application in between is news.
+  // The title of the panel already names the provider. The source is only shown if the data came through
+  // another app ("→").
   const isSourceRepeated = status === 'ready' && !source.includes('→')
-  const appleMarks = html`data-apple-health-metric="${metric}" data-apple-health-status="${status}"`
+  const appleAttributes = html`data-apple-health-metric="${metric}" data-apple-health-status="${status}"`
   return html`<li
-    class="row is-${TONES[status]}"
+    class="row is-${TONE_BY_STATUS[status]}"
     data-health-sync-metric="${metric}"
     data-health-sync-metric-status="${status}"
-    ${provider === 'apple_health' && appleMarks}
+    ${provider === 'apple_health' && appleAttributes}
   >
     <strong>${metricLabel}</strong> <b>${statusLabel}</b>
     <small class="${isSourceRepeated && 'for-readers'}">${source}</small>
@@ -140,7 +144,7 @@ function renderMetric(
   </li>`
 }
 
-const TONES: Record<HealthSyncMetricStatus, 'error' | 'warning' | 'ready'> = {
+const TONE_BY_STATUS: Record<HealthSyncMetricStatus, 'error' | 'warning' | 'ready'> = {
   permission_required: 'error',
   partial_failure: 'error',
   pending_source: 'warning',

@@ -9,28 +9,28 @@ import type {
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { createDayFinder } from './waiting-writes'
+import { createWorkoutDateFinder } from './waiting-writes'
 
 export interface DeviceHealthSyncResult {
   outcome: HealthSyncOutcome
   provider: HealthSyncProvider
 }
 
-/** How a run has ended, with the line for whoever has asked for it. */
-export interface SyncRunEnd extends DeviceHealthSyncResult {
-  said: ReadingEnd
+/** The outcome of a sync, with the status message for the user. */
+export interface SyncRunResult extends DeviceHealthSyncResult {
+  status: ReadingEnd
 }
 
-const NOT_SYNCED = 'Не удалось синхронизировать'
+const NOT_SYNCED_MESSAGE = 'Не удалось синхронизировать'
 
-/** One reading of a day for one athlete, from the press or the tick to its end. */
+/** One sync of the health data of a day, from the start of the device read to the message for the user. */
 export class SyncRun extends DeviceReading {
-  /** What is being read at the moment. */
+  /** The source that is currently being read. */
   provider: HealthSyncProvider = 'unknown'
-  /** Lets the next run read the phone: this one has done so, and waits for nothing but the server. */
-  letNextRead: () => void = () => {}
-  readonly hasRead = new Promise<void>(resolve => {
-    this.letNextRead = resolve
+  /** Resolves `deviceRead`. Another sync can then read the device, while this one still sends its data. */
+  resolveDeviceRead: () => void = () => {}
+  readonly deviceRead = new Promise<void>(resolve => {
+    this.resolveDeviceRead = resolve
   })
 
   constructor(
@@ -43,45 +43,58 @@ export class SyncRun extends DeviceReading {
   }
 
   /**
-   * The workouts first, if there are any: a day whose own record has arrived counts as read whole, unless it says that
-   * they are missing.
+   * Sends the workouts, then the day summary. If workouts are missing or could not be saved, marks the
+   * summary as incomplete, so that the day is read again later.
    */
   async submit(day: DeviceHealthPayload, workouts: DeviceWorkoutsPayload | null): Promise<SubmitOutcome[]> {
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent: this.isCurrent }
-    const outcomes = workouts ? await healthWrites.submitTrainings(workouts, options) : []
-    // Once the workouts are sent, the phone knows on which day the server has each of them, or will have it.
-    const ownDay = excludeWorkoutsOfOtherDates(day, workouts?.workouts ?? [], createDayFinder(this.app.state))
-    const isWhole = workouts && !outcomes.includes('skipped')
-    const sent = isWhole ? ownDay : markWorkoutsMissing(ownDay)
-    outcomes.push(await healthWrites.submitDeviceHealthPayload(sent, options))
+    const outcomes = workouts ? await healthWrites.submitWorkoutsByDate(workouts, options) : []
+    // Removes workouts of other dates from the totals. Only after the workouts were sent or queued, it is
+    // known under which date each of them is stored.
+    const summary = excludeWorkoutsOfOtherDates(
+      day,
+      workouts?.workouts ?? [],
+      createWorkoutDateFinder(this.app.state),
+    )
+    const areWorkoutsSaved = workouts && !outcomes.includes('skipped')
+    const payload = areWorkoutsSaved ? summary : markWorkoutsMissing(summary)
+    outcomes.push(await healthWrites.submitDeviceHealthPayload(payload, options))
     return outcomes
   }
 
-  /** A server that has just not answered would be waited for once more. */
+  /**
+   * Refreshes the data from the server. Skips this if a write was queued, because the server has not
+   * responded then.
+   */
   override async readAgain(outcomes: readonly SubmitOutcome[] = []): Promise<void> {
     if (!outcomes.includes('queued')) await super.readAgain()
   }
 
   override leave(): void {
-    this.letNextRead()
+    this.resolveDeviceRead()
     super.leave()
   }
 
-  /** What has become of a day that was read; `describe` has the words for one of which nothing was lost. */
-  conclude(outcomes: readonly SubmitOutcome[], describe: (isQueued: boolean) => string): SyncRunEnd {
+  /**
+   * Derives the result of the sync from the outcomes of its writes. `describe` returns the message for the
+   * user if no data was lost.
+   */
+  createResult(outcomes: readonly SubmitOutcome[], describe: (isQueued: boolean) => string): SyncRunResult {
     const outcome = getSyncOutcome(outcomes)
-    const said = outcome === 'failed' ? this.describeFailure() : { message: describe(outcome === 'queued') }
-    return { outcome, provider: this.provider, said }
+    const status = outcome === 'failed' ? this.describeFailure() : { message: describe(outcome === 'queued') }
+    return { outcome, provider: this.provider, status }
   }
 
-  /** A reason that stands there already says more: the phone may have had no room for the write. */
+  /**
+   * Keeps an error that is already shown, because it is more specific, for example that the storage is full.
+   */
   describeFailure(): ReadingEnd {
-    return { error: this.app.state.error ?? NOT_SYNCED }
+    return { error: this.app.state.error ?? NOT_SYNCED_MESSAGE }
   }
 }
 
-/** A part that was refused is lost, so the whole has failed, whatever became of the rest. */
+/** Returns `failed` if any write was refused, because its data is lost then. */
 function getSyncOutcome(outcomes: readonly SubmitOutcome[]): HealthSyncOutcome {
   if (outcomes.includes('skipped')) return 'failed'
   return outcomes.includes('queued') ? 'queued' : 'succeeded'

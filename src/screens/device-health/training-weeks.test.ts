@@ -8,7 +8,10 @@ import { TrainingWeek } from '../../../tests/training-weeks/week'
 
 const WEEKS = countSchedules(1)
 const DAY_MS = 86_400_000
-/** The server keeps what earlier weeks have sent, so each has a month of its own. */
+/**
+ * The start of the current week. Each week has a month of its own, because the server keeps the data of
+ * earlier ones.
+ */
 let morning = Date.parse('2026-05-11T04:00:00')
 
 const getServer = useFaultServer(morning)
@@ -18,22 +21,22 @@ const PHONES: [string, ...Phone][] = [
   ['an iPhone', 'ios', true, false],
   ['an Android phone', 'android', true, false],
   ['a linked watch', 'android', false, true],
-  ['a linked watch beside a health store', 'android', true, true],
+  ['a linked watch and a health store', 'android', true, true],
 ]
 
-it.each(Object.entries(KNOWN_WEEKS))('loses nothing of a training over %s', async (_name, steps) => {
+it.each(Object.entries(KNOWN_WEEKS))('delivers all workout data after %s', async (_name, steps) => {
   for (const [name, ...phone] of PHONES) expect(await live(steps, ...phone), name).toEqual([])
 })
 
 it.each(PHONES)(
-  `brings each training of a week to the server once and whole: %s (${WEEKS} weeks from seed ${FIRST_SEED})`,
+  `delivers each workout of a week completely and without duplicates: %s (${WEEKS} weeks from seed ${FIRST_SEED})`,
   async (_name, ...phone) => {
     const run = (steps: readonly Step[]) => live(steps, ...phone)
     await runSchedules(WEEKS, { createSchedule: createWeek, describeStep, run })
   },
 )
 
-/** What is wrong after such a week, and a day on which everything works again. */
+/** Runs the steps of a week, then a day without faults. Returns descriptions of missing and wrong data. */
 async function live(steps: readonly Step[], ...[platform, hasStore, hasWatch]: Phone): Promise<string[]> {
   morning += 45 * DAY_MS
   vi.clearAllTimers()

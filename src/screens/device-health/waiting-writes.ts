@@ -1,6 +1,7 @@
 /**
- * A health write takes the place of one that still waits for the same day and source. What only that one holds goes
- * along: by noon a phone may have forgotten the night, and the watch of the morning may have been exchanged.
+ * Merges new health data with a pending write of the same day and source, which it will replace in the queue.
+ * The pending write may contain data that can't be read again: the phone may no longer return the sleep of
+ * the last night, or another watch may be linked.
  */
 import { getLocalDayBounds } from '../../lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
@@ -15,66 +16,73 @@ import { listPendingWritesOfRecord } from '../../sync/related-writes'
 import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
 import type { AppState } from '../common/state'
 
-export function joinWaitingDay(
-  reading: DeviceHealthPayload,
+export function mergeWithPendingDay(
+  payload: DeviceHealthPayload,
   ownerId: string | undefined,
 ): DeviceHealthPayload {
-  const [waiting] = listPendingWritesOfRecord(loadQueue(), 'device-health', reading, ownerId)
-  if (!waiting) return reading
-  const former = { ...reading, ...waiting.body }
-  const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(former, reading)
-  if (!isFromLinkedWatch(waiting)) return day
+  const [pendingWrite] = listPendingWritesOfRecord(loadQueue(), 'device-health', payload, ownerId)
+  if (!pendingWrite) return payload
+  const pendingDay = { ...payload, ...pendingWrite.body }
+  const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(pendingDay, payload)
+  if (!isFromLinkedWatch(pendingWrite)) return day
   const samples = addMissing(
-    reading.samples ?? [],
-    filterValid(former.samples ?? [], isSample),
+    payload.samples ?? [],
+    filterValid(pendingDay.samples ?? [], isSample),
     ({ metric, sampledAt }) => `${metric} ${sampledAt}`,
   )
   return { ...day, samples }
 }
 
 /**
- * A health store gives every workout of the day that is read, and what its owner has deleted there is gone. The same day has
- * other workouts in another time zone, and some of them stand on the day before.
+ * Adds the workouts of a pending write. If they come from a health store, adds only those outside the day
+ * that was read now: the store returns all workouts of a day, so a missing one was deleted there.
  */
-export function joinWaitingWorkouts(
-  reading: DeviceWorkoutsPayload,
+export function mergeWithPendingWorkouts(
+  payload: DeviceWorkoutsPayload,
   ownerId: string | undefined,
 ): DeviceWorkoutsPayload {
-  const [waiting] = listPendingWritesOfRecord(loadQueue(), 'device-workouts', reading, ownerId)
-  if (!waiting) return reading
-  const readDay = reading.workouts[0]?.entryDate ?? reading.entryDate
-  const former = filterValid({ ...reading, ...unpackQueuedSamples(waiting).body }.workouts, isWorkout).filter(
-    workout => isFromLinkedWatch(waiting) || !touchesDay(workout, readDay),
-  )
-  const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
-  const joined = reading.workouts.map(workout => {
-    const waits = known.get(workout.sourceWorkoutId)
-    return waits ? mergeWorkouts(waits, workout) : workout
+  const [pendingWrite] = listPendingWritesOfRecord(loadQueue(), 'device-workouts', payload, ownerId)
+  if (!pendingWrite) return payload
+  const readDay = payload.workouts[0]?.entryDate ?? payload.entryDate
+  const pendingWorkouts = filterValid(
+    { ...payload, ...unpackQueuedSamples(pendingWrite).body }.workouts,
+    isWorkout,
+  ).filter(workout => isFromLinkedWatch(pendingWrite) || !overlapsDay(workout, readDay))
+  const pendingById = new Map(pendingWorkouts.map(workout => [workout.sourceWorkoutId, workout]))
+  const mergedWorkouts = payload.workouts.map(workout => {
+    const pendingWorkout = pendingById.get(workout.sourceWorkoutId)
+    return pendingWorkout ? mergeWorkouts(pendingWorkout, workout) : workout
   })
-  return { ...reading, workouts: addMissing(joined, former, ({ sourceWorkoutId }) => sourceWorkoutId) }
+  return {
+    ...payload,
+    workouts: addMissing(mergedWorkouts, pendingWorkouts, ({ sourceWorkoutId }) => sourceWorkoutId),
+  }
 }
 
-function touchesDay({ endTime, startTime }: DeviceWorkout, date: string): boolean {
+function overlapsDay({ endTime, startTime }: DeviceWorkout, date: string): boolean {
   const day = getLocalDayBounds(date)
   return day !== null && Date.parse(startTime) < day.end && Date.parse(endTime) > day.start
 }
 
-/** Finds the day under which the phone has a training already, on the server or waiting for it, the oldest write first. */
-export function createDayFinder({ data, session }: Pick<AppState, 'data' | 'session'>) {
+/**
+ * Returns a function that returns the date under which a workout is already stored or queued, or its own date
+ * if it is new.
+ */
+export function createWorkoutDateFinder({ data, session }: Pick<AppState, 'data' | 'session'>) {
   const athleteId = session.user?.athleteId ?? ''
-  const toOwn = (workout: DeviceWorkout) => ({ ...workout, athleteId })
-  const waiting = loadQueue()
+  const withAthleteId = (workout: DeviceWorkout) => ({ ...workout, athleteId })
+  const queuedWorkouts = loadQueue()
     .filter(({ kind, ownerUserId }) => kind === 'device-workouts' && ownerUserId === session.user?.id)
     .flatMap(({ body }) => filterValid(Array.isArray(body['workouts']) ? body['workouts'] : [], isWorkout))
-  const known = [...data.deviceWorkouts, ...waiting.map(toOwn)]
-  return (workout: DeviceWorkout): string => findStoredWorkoutDate(known, toOwn(workout))
+  const storedWorkouts = [...data.deviceWorkouts, ...queuedWorkouts.map(withAthleteId)]
+  return (workout: DeviceWorkout): string => findStoredWorkoutDate(storedWorkouts, withAthleteId(workout))
 }
 
 function addMissing<Item>(
   items: readonly Item[],
-  former: readonly Item[],
-  readKey: (item: Item) => string,
+  candidates: readonly Item[],
+  getKey: (item: Item) => string,
 ): Item[] {
-  const known = new Set(items.map(readKey))
-  return [...items, ...former.filter(item => !known.has(readKey(item)))]
+  const known = new Set(items.map(getKey))
+  return [...items, ...candidates.filter(item => !known.has(getKey(item)))]
 }

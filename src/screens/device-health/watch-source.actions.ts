@@ -13,11 +13,14 @@ import type { WatchSourceResolutionInput } from '../../types/watch-source'
 import type { MobileApp } from '../app/mobile-app'
 
 export interface WatchSourceEvidence extends WatchSourceResolutionInput {
-  /** Why Health Connect cannot be read; null when it can, or gives no reason. A time-out keeps its kind. */
+  /** Why Health Connect can't be read. Null if it can be read, or if it returned no reason. */
   healthConnectFailure: Error | null
 }
 
-/** Everything that speaks for one source or another on this day. What cannot be asked is taken as absent. */
+/**
+ * Collects the data from which the preferred source of a day is determined. A source that doesn't respond
+ * counts as unavailable.
+ */
 export async function gatherWatchSourceEvidence(
   app: MobileApp,
   entryDate: string,
@@ -25,18 +28,18 @@ export async function gatherWatchSourceEvidence(
   const { state } = app
   const directWatchConfig = loadDirectWatchConfig()
   const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
-  const askStore = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
+  const callHealthStore = async <Response>(call: () => Promise<Response>): Promise<Response> => {
     const refusal = explainOtherUsersPhone(state.healthDataConsent)
     if (refusal) throw new Error(refusal)
-    return ask()
+    return call()
   }
   const [detection, healthConnect, healthConnectOrigins] = await Promise.all([
     detectWatchSources().catch(error => ({
       reason: getAutoDeviceHealthSyncErrorMessage(error),
       watchCandidates: [],
     })),
-    askHealthConnect(() => askStore(getHealthConnectAvailability)),
-    askStore(() => getHealthConnectDataOrigins(entryDate)).catch(error => ({
+    checkHealthConnect(() => callHealthStore(getHealthConnectAvailability)),
+    callHealthStore(() => getHealthConnectDataOrigins(entryDate)).catch(error => ({
       available: false,
       entryDate,
       origins: [],
@@ -53,11 +56,11 @@ export async function gatherWatchSourceEvidence(
   }
 }
 
-async function askHealthConnect(
-  ask: typeof getHealthConnectAvailability,
+async function checkHealthConnect(
+  call: typeof getHealthConnectAvailability,
 ): Promise<Pick<WatchSourceEvidence, 'healthConnectAvailability' | 'healthConnectFailure'>> {
   try {
-    const healthConnectAvailability = await ask()
+    const healthConnectAvailability = await call()
     const { available, reason } = healthConnectAvailability
     return {
       healthConnectAvailability,
@@ -72,7 +75,7 @@ async function askHealthConnect(
   }
 }
 
-/** Keeps the choice of the source that the watch screens explain. */
+/** Updates the preferred source, which the watch screens show. */
 export class WatchSourceActions {
   #sequence = 0
 

@@ -19,7 +19,7 @@ function openAndroid() {
   return { app, phone: openPhone('android') }
 }
 
-it('keeps the answer to the last question about the source', async () => {
+it('keeps the newer source if an older request finishes later', async () => {
   const { app, phone } = openAndroid()
   phone.watchSourceDetector.delayMs = 5000
   const first = app.deviceHealth.refreshWatchSourceResolution()
@@ -34,7 +34,7 @@ it('keeps the answer to the last question about the source', async () => {
   expect(app.state.watchSourceResolution).toBe(watchSourceResolution)
 })
 
-it('takes a store that does not answer for absent, and not for forbidden', async () => {
+it("treats a health store that doesn't respond as unavailable, not as a missing permission", async () => {
   const { app, phone } = openAndroid()
   phone.healthConnect.delayMs = Number.POSITIVE_INFINITY
   phone.watchSourceDetector.delayMs = Number.POSITIVE_INFINITY

@@ -12,15 +12,15 @@ import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/de
 import type { MobileApp } from '../app/mobile-app'
 import { beginConfirmedWrite, type ConfirmedWrite, describeSubject } from '../common/confirmed-write'
 
-/** What a select says: which workout is to confirm which part of the plan. */
-interface LinkChoice {
+/** What the user has selected: which recorded workout belongs to which part of a training plan. */
+interface LinkSelection {
   assignedPlanId: string
   blockIds: string[]
-  /** Empty for blocks as a whole. */
+  /** Empty if the workout belongs to the blocks as a whole. */
   exerciseId: string
-  /** Empty when the part is to be confirmed by none. */
+  /** Empty if the existing link should be removed. */
   workoutId: string
-  /** The links of that part, as the page shows them. */
+  /** The links that this part of the plan had when the select element was rendered. */
   linkIds: string[]
 }
 
@@ -29,9 +29,9 @@ interface LinkRequests {
   unlink: (linkId: string) => Promise<unknown>
 }
 
-/** Ties the workouts that devices recorded to the plan, which counts as done by them. */
+/** Links recorded workouts to parts of the training plan, which then count as done. */
 export class WorkoutLinkActions {
-  /** Choices are carried out one after another: each replaces what the one before it has left. */
+  /** The last change. The next one waits for it, because it must delete the links that this one creates. */
   private lastChange: Promise<void> = Promise.resolve()
 
   constructor(private readonly app: MobileApp) {}
@@ -40,9 +40,9 @@ export class WorkoutLinkActions {
     const { app } = this
     const { role } = app.state.session.user ?? {}
     if (role !== 'athlete' && !isCoachRole(role)) return
-    const choice = readChoice(select)
+    const selection = readSelection(select)
     const athleteId = getActiveAthleteId(app.state)
-    if (!athleteId || !choice.assignedPlanId || choice.blockIds.length === 0) {
+    if (!athleteId || !selection.assignedPlanId || selection.blockIds.length === 0) {
       return app.update({ error: 'Не выбран спортсмен или блок плана' })
     }
     if (!navigator.onLine) {
@@ -52,29 +52,29 @@ export class WorkoutLinkActions {
     }
 
     const write = beginConfirmedWrite(app, 'linkDeviceWorkoutToBlock', {
-      subject: describeSubject(app.state, choice.assignedPlanId, choice.blockIds[0]),
+      subject: describeSubject(app.state, selection.assignedPlanId, selection.blockIds[0]),
     })
-    const requests = getRequests(write.operation.owner.api, isCoachRole(role) ? athleteId : null)
-    const carryOut = () => this.replaceLinks(write, choice, requests)
-    this.lastChange = this.lastChange.then(carryOut, carryOut)
+    const requests = createLinkRequests(write.operation.owner.api, isCoachRole(role) ? athleteId : null)
+    const replaceLinks = () => this.replaceLinks(write, selection, requests)
+    this.lastChange = this.lastChange.then(replaceLinks, replaceLinks)
     await this.lastChange
   }
 
   private async replaceLinks(
     write: ConfirmedWrite,
-    choice: LinkChoice,
+    selection: LinkSelection,
     { link, unlink }: LinkRequests,
   ): Promise<void> {
     const { app } = this
     if (!write.operation.owner.isCurrent()) return
-    const replacedIds = findReplacedIds(app.state.data.deviceWorkoutLinks, choice)
-    if (!choice.workoutId && replacedIds.length === 0) return write.operation.end()
+    const replacedIds = listReplacedLinkIds(app.state.data.deviceWorkoutLinks, selection)
+    if (!selection.workoutId && replacedIds.length === 0) return write.operation.end()
     try {
-      // A part of the plan has one workout: the old one goes before the new one comes.
-      await withTimeout(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreMissing))))
-      const answers = await withTimeout(Promise.all(getPayloads(choice).map(link)))
+      // Deletes the old links first, because a part of the plan can have only one workout.
+      await withTimeout(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreNotFound))))
+      const responses = await withTimeout(Promise.all(buildLinkPayloads(selection).map(link)))
       if (!write.outdateReads()) return
-      const links = answers.map(answer => answer.link)
+      const links = responses.map(response => response.link)
       if (!links.every(isWorkoutLink)) throw new Error('An answer lacks the link')
       write.succeed(
         data => ({
@@ -89,7 +89,9 @@ export class WorkoutLinkActions {
           ),
           savedAt: new Date().toISOString(),
         }),
-        choice.workoutId ? 'Тренировка часов связана с планом.' : 'Связь с тренировкой устройства удалена.',
+        selection.workoutId
+          ? 'Тренировка часов связана с планом.'
+          : 'Связь с тренировкой устройства удалена.',
       )
     } catch (error) {
       const isAnswer = error instanceof MobileApiError
@@ -98,7 +100,7 @@ export class WorkoutLinkActions {
   }
 }
 
-function readChoice({ dataset, value }: HTMLSelectElement): LinkChoice {
+function readSelection({ dataset, value }: HTMLSelectElement): LinkSelection {
   return {
     assignedPlanId: dataset['deviceWorkoutPlanId'] ?? '',
     blockIds: readIds(dataset['deviceWorkoutBlockIds']),
@@ -115,21 +117,29 @@ function readIds(list = ''): string[] {
     .filter(Boolean)
 }
 
-/** The page names links that the choice before this one may have replaced by now. */
-function findReplacedIds(links: readonly DeviceWorkoutLink[], choice: LinkChoice): string[] {
-  const { assignedPlanId, blockIds, exerciseId, linkIds } = choice
+/**
+ * Returns the ids of the links to delete: those from the select element, and those that an earlier change has
+ * created since it was rendered.
+ */
+function listReplacedLinkIds(links: readonly DeviceWorkoutLink[], selection: LinkSelection): string[] {
+  const { assignedPlanId, blockIds, exerciseId, linkIds } = selection
   const ofPlan = links.filter(link => link.assignedPlanId === assignedPlanId)
   const { links: present } = getDeviceWorkoutLinkGroupForTarget(ofPlan, blockIds, exerciseId)
   return links.filter(link => linkIds.includes(link.id) || present.includes(link)).map(({ id }) => id)
 }
 
-/** A change that broke off half-way has taken the old link away already; its repeat must not fail on that. */
-function ignoreMissing(error: unknown): void {
+/**
+ * Ignores the error if the link no longer exists, because an earlier, interrupted change may have deleted it.
+ */
+function ignoreNotFound(error: unknown): void {
   if (!(error instanceof MobileApiError && error.statusCode === 404)) throw error
 }
 
-/** Coaches link for an athlete, who is named in the address; athletes link their own workouts. */
-function getRequests(api: MobileApiClient, coachedAthleteId: string | null): LinkRequests {
+/**
+ * Returns the requests for the signed-in user. Coaches link workouts of an athlete, and athletes link their
+ * own.
+ */
+function createLinkRequests(api: MobileApiClient, coachedAthleteId: string | null): LinkRequests {
   return coachedAthleteId === null
     ? { link: payload => api.linkOwnDeviceWorkout(payload), unlink: id => api.unlinkOwnDeviceWorkout(id) }
     : {
@@ -138,9 +148,12 @@ function getRequests(api: MobileApiClient, coachedAthleteId: string | null): Lin
       }
 }
 
-/** One link a block; an exercise can only be named together with its own block. */
-function getPayloads(choice: LinkChoice): DeviceWorkoutLinkPayload[] {
-  const { assignedPlanId, blockIds, exerciseId, workoutId } = choice
+/**
+ * Returns one link for each block. An exercise is only included if there is a single block, because it
+ * belongs to one.
+ */
+function buildLinkPayloads(selection: LinkSelection): DeviceWorkoutLinkPayload[] {
+  const { assignedPlanId, blockIds, exerciseId, workoutId } = selection
   if (!workoutId) return []
   return blockIds.map(assignedBlockId => ({
     assignedBlockId,

@@ -19,7 +19,7 @@ function open(user: MobileUser): SignedInApp {
   return signedIn
 }
 
-/** Says for a part of the plan which workout confirms it; none without an id. */
+/** Selects a workout for a part of the plan, or removes the link if `workoutId` is empty. */
 async function choose({ app, server }: SignedInApp, workoutId: string, target: DOMStringMap): Promise<void> {
   const select = document.createElement('select')
   const option = document.createElement('option')
@@ -34,7 +34,7 @@ async function choose({ app, server }: SignedInApp, workoutId: string, target: D
 const requests = ({ server }: SignedInApp) => server.requests.map(({ body, name }) => [name, body])
 const linkIds = ({ app }: SignedInApp) => app.state.data.deviceWorkoutLinks.map(({ id }) => id)
 
-it('replaces the workout of an exercise', async () => {
+it('replaces the workout that is linked to an exercise', async () => {
   const signedIn = open(ATHLETE)
   await choose(signedIn, 'workout', {
     deviceWorkoutBlockIds: 'squat',
@@ -56,7 +56,7 @@ it('replaces the workout of an exercise', async () => {
   expect(signedIn.app.state).toMatchObject({ isBusy: false, message: 'Тренировка часов связана с планом.' })
 })
 
-it('ties a workout to every block of a session for a coach', async () => {
+it('links a workout to each block of a training session if the user is a coach', async () => {
   const signedIn = open(COACH)
   await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'run, squat', deviceWorkoutExerciseId: 'x' })
   const links = ['run', 'squat'].map(assignedBlockId => ({
@@ -68,7 +68,7 @@ it('ties a workout to every block of a session for a coach', async () => {
   expect(requests(signedIn)).toEqual(links.map(link => [name, link]))
 })
 
-it('takes links away, and asks for nothing where there are none', async () => {
+it('deletes the links if no workout is selected, and sends nothing if there are none', async () => {
   const signedIn = open(ATHLETE)
   await choose(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
   expect(requests(signedIn)).toEqual([])
@@ -77,7 +77,7 @@ it('takes links away, and asks for nothing where there are none', async () => {
   expect(signedIn.app.state.message).toBe('Связь с тренировкой устройства удалена.')
 })
 
-it('carries out a choice that is made during another one after it', async () => {
+it('applies a second selection after the first one has finished', async () => {
   const signedIn = open(ATHLETE)
   signedIn.records['/device-health/workout-links/new'] = {}
   const answer = signedIn.server.hold('POST /device-health/workout-links')
@@ -96,7 +96,7 @@ it('carries out a choice that is made during another one after it', async () => 
   })
 })
 
-it('leaves what the phone knows as it was when the server refuses', async () => {
+it('keeps the local links if the server refuses the change', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('DELETE /device-health/workout-links/old', 403, 'Нет доступа')
   await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat', deviceWorkoutLinkIds: 'old' })

@@ -7,25 +7,29 @@ import { lockWhileBusy } from '../common/busy-controls'
 
 interface WorkoutSelect {
   label: string
-  /** What the choice of no workout is called. */
+  /** The label of the option that removes the link. */
   noneLabel: string
   assignedPlanId: string
   assignedBlockIds: readonly string[]
   assignedExerciseId?: string | null
-  /** The links that the part of the plan has now. */
+  /** The current links of this part of the plan. */
   group: DeviceWorkoutLinkGroup
   workouts: readonly DeviceWorkout[]
   isBusy?: boolean
   isLocked: boolean
 }
 
-/** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
+/**
+ * Renders the select element that links a recorded workout to a part of the plan. `linkDeviceWorkoutToBlock`
+ * reads its data attributes.
+ */
 export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
   const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, label, noneLabel } = select
-  // What is tied in part is an entry of its own, so that the whole as well as none can be chosen.
+  // If only some blocks are linked, the option "Частично" (partially) is selected instead of the workout. The
+  // user can then select the workout to link all blocks.
   const linkedWorkout = group.isFullyLinked ? group.linkedWorkout : null
-  // Two parts of a day may be tied to the records that two sources have of one training.
-  const chosen =
+  // The link may refer to another source's record of a workout in the list.
+  const selectedWorkout =
     linkedWorkout &&
     (select.workouts.find(({ id }) => id === group.links[0]?.deviceWorkoutId) ??
       select.workouts.find(workout => isSameWorkout(workout, linkedWorkout)))
@@ -39,7 +43,7 @@ export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
     <option value="">${noneLabel}</option>
     ${select.workouts.map(
       workout =>
-        html`<option value="${workout.id}" ${workout === chosen && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
+        html`<option value="${workout.id}" ${workout === selectedWorkout && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
     )}
   </select>`
 }

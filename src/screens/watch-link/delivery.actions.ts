@@ -76,7 +76,7 @@ export class WatchDeliveryActions {
     const { summary, workouts } = mergeWithStoredDay(state, payload)
     const outcomes = [
       await healthWrites.submitDeviceHealthPayload(summary, options),
-      ...(await healthWrites.submitTrainings(workouts, options)),
+      ...(await healthWrites.submitWorkoutsByDate(workouts, options)),
     ]
     if (outcomes.includes('skipped')) return 'skipped'
     if (!outcomes.includes('queued')) return 'submitted'
