@@ -5,8 +5,11 @@ import {
 } from '../../lib/device-health/day/watch-periods'
 import { html, type Markup } from '../../lib/markup'
 
-/** The name of what lies over a screen, and the way back. The header with the main heading gives its room to it. */
-export function renderDetailHead(title: string, backHook: Markup): Markup {
+/**
+ * Renders the title and the back button of a detail view. Also contains the main heading for screen readers,
+ * because detail views hide the header of the app.
+ */
+export function renderDetailHeader(title: string, backHook: Markup): Markup {
   return html`<h1 class="for-readers">Данные часов</h1>
   <div class="watch-detail-title-row">
     <button class="watch-detail-back-button" type="button" aria-label="Назад" ${backHook}>‹</button>

@@ -1,14 +1,16 @@
-/** Within a list of tabs the arrow keys choose the next one, and the last leads to the first. */
-export function choosePeriodByKey(tab: HTMLElement, event: Event): void {
+/**
+ * Selects another tab of the list with the arrow keys, Home or End. The arrow keys continue at the other end.
+ */
+export function selectPeriodByKey(tab: HTMLElement, event: Event): void {
   const tabs = [...(tab.parentElement?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])]
-  const place = tabs.indexOf(tab)
-  const places: Readonly<Record<string, number>> = {
-    ArrowLeft: place - 1,
-    ArrowRight: (place + 1) % tabs.length,
+  const index = tabs.indexOf(tab)
+  const indexByKey: Readonly<Record<string, number>> = {
+    ArrowLeft: index - 1,
+    ArrowRight: (index + 1) % tabs.length,
     Home: 0,
     End: -1,
   }
-  const next = places[(event as KeyboardEvent).key]
+  const next = indexByKey[(event as KeyboardEvent).key]
   if (next === undefined) return
   event.preventDefault()
   tabs.at(next)?.focus()

@@ -1,4 +1,4 @@
-/** Where the data of the watch comes from, and what to do when it does not. */
+/** The settings of the watch: their entry card on the watch screen, and the settings view itself. */
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
@@ -22,16 +22,16 @@ import { renderHealthConnectDiagnostics } from '../device-health/health-connect-
 import { renderDeviceHealthSyncActionButton } from '../device-health/sync-button.view'
 import { renderHealthSyncObservabilityPanel } from '../device-health/sync-report.view'
 import { renderWatchSyncPanel } from '../watch-link/watch-sync-panel.view'
-import { renderDetailHead } from './detail-head.view'
+import { renderDetailHeader } from './detail-head.view'
 
 type Summary = DeviceHealthDailySummary | null
 
 export function renderWatchSettingsEntryCard(state: AppState, summary: Summary): Markup {
-  const { isRepeated, kind, line } = isDirectWatchRuntime()
-    ? { isRepeated: false, ...describeDirectWatch(state) }
-    : { isRepeated: summary !== null, kind: null, line: formatWatchSourceHint(summary) }
+  const { isRedundant, kind, line } = isDirectWatchRuntime()
+    ? { isRedundant: false, ...describeDirectWatch(state) }
+    : { isRedundant: summary !== null, kind: null, line: formatWatchSourceHint(summary) }
   return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-keep="watch settings" data-watch-settings-open>
-    <span><strong>Настройка часов</strong> <small class="${isRepeated && 'for-readers'}">${line}</small></span>
+    <span><strong>Настройка часов</strong> <small class="${isRedundant && 'for-readers'}">${line}</small></span>
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }
@@ -42,7 +42,7 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
   const syncedAt = getLatestDirectWatchConfigSyncAt(config)
   const hasHistory = lastHistorySyncStatus === 'running' || lastHistorySyncedAt !== null
   const parts = [
-    // Without a watch the status says so.
+    // Left out if no watch is linked, because the status already says this.
     deviceName ?? (deviceId && 'часы выбраны'),
     formatDirectWatchServiceStatusLabel(config, serviceStatus),
     syncedAt ? formatDateTime(syncedAt) : 'ещё не было',
@@ -56,13 +56,13 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
 
 export function renderWatchSettingsScreen(state: AppState, summary: Summary, date: string): Markup {
   return html`<section class="watch-detail-screen">
-    ${renderDetailHead('Настройка часов', html`data-watch-settings-back`)}
+    ${renderDetailHeader('Настройка часов', html`data-watch-settings-back`)}
     <p class="watch-detail-date muted">Синхронизация, погода и подключение</p>
     ${isDirectWatchRuntime() ? renderWatchSyncPanel(state, date) : renderWatchSettingsPanel(state, summary, date)}
   </section>`
 }
 
-/** For a phone that reads its own health store. */
+/** Renders the settings for a phone that can't connect to a watch, but reads a health store. */
 function renderWatchSettingsPanel(state: AppState, summary: Summary, date: string): Markup {
   const resolution = state.watchSourceResolution
   const store = isAppleHealthRuntime() ? 'Apple Health' : 'Health Connect'

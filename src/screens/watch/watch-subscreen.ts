@@ -1,6 +1,6 @@
 import type { AppState } from '../common/state'
 
-/** Whether something is open on top of the watch screen; the header makes room for it. */
+/** True if a detail view is open in the watch screen. Detail views hide the header of the app. */
 export function isWatchSubscreenActive(
   state: Pick<
     AppState,

@@ -2,7 +2,7 @@ import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
 import type { MobileApp } from '../app/mobile-app'
 import { CLOSED_WATCH_VIEWS } from '../common/state'
 
-/** Moves about in the watch tab, whose views lie one on top of the other. */
+/** Opens and closes the detail views of the watch screen. */
 export class WatchActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -34,7 +34,7 @@ export class WatchActions {
     this.app.updateWatchState({ watchWorkoutDetailId: null, watchWorkoutHistoryOpen: false })
   }
 
-  /** The history stays open below it. */
+  /** Opens a workout and fetches its samples. The workout history stays open, so that "back" leads there. */
   openWatchWorkoutDetail(workoutId: string): void {
     this.app.updateWatchState({
       watchDetailMetric: null,

@@ -1,9 +1,9 @@
 import { isWatchPeriod } from '../../lib/device-health/day/watch-periods'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
-import { choosePeriodByKey } from './period-keys'
+import { selectPeriodByKey } from './period-keys'
 
-/** The day, the history and the workouts of the watch. */
+/** Binds the buttons of the watch screen and its detail views. */
 export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {
   const { watch } = app
   onEach(root, 'data-watch-detail', 'click', ({ dataset }) =>
@@ -14,7 +14,7 @@ export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {
     app.updateWatchState({ watchDetailPeriod: toPeriod(dataset['watchDetailPeriod']) }),
   )
   for (const hook of ['data-watch-detail-period', 'data-watch-workouts-period']) {
-    onEach(root, hook, 'keydown', choosePeriodByKey)
+    onEach(root, hook, 'keydown', selectPeriodByKey)
   }
   onEach(root, 'data-watch-settings-open', 'click', () => watch.openWatchSettings())
   onEach(root, 'data-watch-settings-back', 'click', () => watch.closeWatchSettings())

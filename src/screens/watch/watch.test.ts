@@ -16,7 +16,7 @@ function openWatch(records: Partial<MobileDataSnapshot> = {}) {
   return { app, press, read }
 }
 
-it('moves inside the tab without touching the page around it, and every control answers once', () => {
+it('opens and closes a detail view without rendering the tab bar again, and starts a sync only once per press', () => {
   const { app, press } = openWatch()
   const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockResolvedValue(null)
   const tabs = app.root.querySelector('.bottom-nav')
@@ -29,7 +29,7 @@ it('moves inside the tab without touching the page around it, and every control 
   expect(app.root.querySelector('.bottom-nav')).toBe(tabs)
 })
 
-it('shows a day without data as such', () => {
+it('shows "-" on the tiles and empty rings if the day has no data', () => {
   const { app, read } = openWatch({ trainingCoverage: readDay(todayValue(), 'anna') })
   expect(read('.watch-source p')).toEqual([
     'нет данных Health Connect После синхронизации здесь появятся данные часов',
@@ -38,7 +38,7 @@ it('shows a day without data as such', () => {
   expect(app.root.querySelectorAll('.watch-rings .is-value')).toHaveLength(0)
 })
 
-it('shows the same figure on a tile and behind it, whichever source it comes from', () => {
+it('shows the same value on a tile and in its detail view if two sources have data of the day', () => {
   const entryDate = todayValue()
   const heartRate = { restingBpm: 52, averageBpm: 70 } as DeviceHealthDailySummary['heartRate']
   const watch = makeSummary({ entryDate, provider: 'direct-watch', heartRate, rawPayload: { stressAvg: 0 } })
@@ -52,15 +52,18 @@ it('shows the same figure on a tile and behind it, whichever source it comes fro
 it.each([
   ['steps', { steps: 0 }, '0'],
   ['stress', { stressAvg: 30 }, '30'],
-])('shows on its tile what a day that has nothing else tells of the %s', (metric, rawPayload, figure) => {
-  const summary = makeSummary({ entryDate: todayValue(), rawPayload })
-  const { press, read } = openWatch({ deviceHealthSummaries: [summary] })
-  expect(read(`.watch-tiles .is-${metric} strong`)).toEqual([figure])
-  press(`[data-watch-detail=${metric}]`)
-  expect(read('.watch-detail-stat-grid strong')[0]).toBe(figure)
-})
+])(
+  'shows %s on its tile and in its detail view if the day has no other data',
+  (metric, rawPayload, figure) => {
+    const summary = makeSummary({ entryDate: todayValue(), rawPayload })
+    const { press, read } = openWatch({ deviceHealthSummaries: [summary] })
+    expect(read(`.watch-tiles .is-${metric} strong`)).toEqual([figure])
+    press(`[data-watch-detail=${metric}]`)
+    expect(read('.watch-detail-stat-grid strong')[0]).toBe(figure)
+  },
+)
 
-it('sums up today as the history does, also when a poorer copy of a workout is tied to the plan', () => {
+it('shows the same totals in the overview and the history if a less complete record is linked to the plan', () => {
   const run = { athleteId: 'anna', entryDate: todayValue(), distanceMeters: 5000 }
   const full = makeWorkout({ ...run, id: 'full', activeCalories: 300 })
   const link = { ...linkOf('block'), athleteId: 'anna', workout: makeWorkout({ ...run, id: 'copy' }) }

@@ -18,7 +18,7 @@ import { renderWatchWorkoutHistoryScreen } from './workouts/history.view'
 import { renderWatchWorkoutSummaryCard } from './workouts/summary-card.view'
 import { renderWatchWorkoutDetailScreen } from './workouts/workout-detail.view'
 
-/** The athlete's watch, always of today: its main page, or what is open on top of it. */
+/** Renders the watch screen of an athlete: today's data, or the detail view that is open. */
 export function renderWatchesScreen(state: AppState): Markup {
   const { user } = state.session
   if (user?.role !== 'athlete') {
@@ -40,12 +40,12 @@ export function renderWatchesScreen(state: AppState): Markup {
   const summary = getDeviceHealthSummaryForDate(state, athleteId, date)
   if (state.watchSettingsOpen) return renderWatchSettingsScreen(state, summary, date)
 
-  const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
+  const heartRateSamples = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
   const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
-  const unread = isDayLoaded(state, athleteId, date, 'devices') ? null : describeUnread(state)
-  return html`${renderWatchParametersCard(summary, pulse, state, date, unread)}
+  const notLoadedMessage = isDayLoaded(state, athleteId, date, 'devices') ? null : describeUnread(state)
+  return html`${renderWatchParametersCard(summary, heartRateSamples, state, date, notLoadedMessage)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
-    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, unread)}
+    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, notLoadedMessage)}
     ${renderWatchSettingsEntryCard(state, summary)}`
 }

@@ -2,25 +2,28 @@ import { limitDeviceWorkoutSamples } from '../../../lib/device-health/charts/gra
 import { html, type Markup } from '../../../lib/markup'
 import type { MobileChartPayload } from './chart-payloads'
 
-const DRAWN_BARS = 54
+const MAX_BARS = 54
 
-export const renderTooFewPoints = (): Markup =>
+export const renderTooFewSamples = (): Markup =>
   html`<p class="watch-empty-note">Недостаточно точек для графика.</p>`
 
-/** A chart of plain elements. The bars stand side by side whatever time lies between them. */
+/**
+ * Renders a bar chart from HTML elements. The distance between the bars doesn't depend on the time between
+ * their values.
+ */
 export function renderMobileBarsChart(
   payload: MobileChartPayload,
   className: string,
   height: number,
 ): Markup {
   const { x, y, lower, upper, average, title } = payload
-  if (x.length < 2 || x.length !== y.length) return renderTooFewPoints()
+  if (x.length < 2 || x.length !== y.length) return renderTooFewSamples()
   const span = Math.max(1, upper - lower)
   const toPercent = (value: number, least: number) =>
     `${Math.min(100, Math.max(least, ((value - lower) / span) * 100)).toFixed(1)}%`
   const bars = limitDeviceWorkoutSamples(
     y.map(value => ({ value })),
-    DRAWN_BARS,
+    MAX_BARS,
   )
   return html`<div class="mobile-line-chart mobile-bars-chart ${className}" style="--mobile-bars-height: ${height}px">
     <div class="mobile-bars-plot" role="img" aria-label="${title}">

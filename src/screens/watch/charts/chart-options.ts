@@ -6,17 +6,19 @@ import type { MobileChartPayload } from './chart-payloads'
 const GRID: uPlot.Axis.Grid = { stroke: 'rgba(100, 116, 139, 0.18)', width: 1 }
 const AXIS: uPlot.Axis = { stroke: '#64748b', grid: GRID, ticks: { show: false } }
 
-/** Half of what is shown around readings of one and the same moment, in seconds. */
-const AROUND_A_MOMENT = 1800
+/** The time that is shown before and after the samples if all of them have the same timestamp. */
+const SINGLE_TIME_MARGIN_SECONDS = 1800
 
-/** A finger that moves less than this has only touched the chart. */
-const LEAST_DRAG = 10
+/** A shorter drag counts as a tap and doesn't change the zoom. */
+const MIN_DRAG_PX = 10
 
-/** Of an axis without decimals, which would write 97.5 as 98. */
-const WHOLE_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000]
+/** Steps between the labels of an axis without decimals. A step of 2.5 would label 97.5 as 98. */
+const INTEGER_AXIS_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000]
 
-/** Readings with a gap on both sides. */
-function findLonePoints({ data }: uPlot, series: number, isShown: boolean): number[] | null {
+/**
+ * Returns the points with a gap on both sides. They are drawn as dots, because no line leads through them.
+ */
+function findIsolatedPoints({ data }: uPlot, series: number, isShown: boolean): number[] | null {
   const values = data[series] ?? []
   if (isShown) return null
   return Array.from(values, (_, index) => index).filter(
@@ -24,37 +26,40 @@ function findLonePoints({ data }: uPlot, series: number, isShown: boolean): numb
   )
 }
 
-/** The value axis stays as it is; a drag chooses a stretch of time. */
+/**
+ * Returns the options for the chart component. The user can zoom into a time range by dragging. The value
+ * axis doesn't change.
+ */
 export function buildMobileChartOptions(
   payload: MobileChartPayload,
   width: number,
   height: number,
 ): uPlot.Options {
   const { average, color, format, label, lower } = payload
-  // Without any height the component never finishes its axis.
+  // Prevents an endless loop of the component, which occurs if both ends of the value axis are equal.
   const upper = Math.max(payload.upper, lower + 1)
   const [first = 0, last = first] = [payload.x[0], payload.x.at(-1)]
-  const isOneMoment = first === last
+  const hasSingleTime = first === last
   const x: uPlot.Scale = {
     time: true,
-    ...(isOneMoment && { range: [first - AROUND_A_MOMENT, first + AROUND_A_MOMENT] }),
+    ...(hasSingleTime && { range: [first - SINGLE_TIME_MARGIN_SECONDS, first + SINGLE_TIME_MARGIN_SECONDS] }),
   }
-  // A line without any length cannot be seen.
-  const line: uPlot.Series = { points: { show: isOneMoment, filter: findLonePoints } }
+  // Draws dots if all samples have the same timestamp, because a line without length is invisible.
+  const line: uPlot.Series = { points: { show: hasSingleTime, filter: findIsolatedPoints } }
   return {
     width,
     height,
-    // The latest value stands to the right of its line, and so does half of the last time.
+    // Leaves room on the right for the latest value, and for half of the last time label.
     padding: [8, 40, 4, 0],
     legend: { show: false },
-    cursor: { drag: { x: true, y: false, dist: LEAST_DRAG }, points: { show: false } },
+    cursor: { drag: { x: true, y: false, dist: MIN_DRAG_PX }, points: { show: false } },
     scales: { x, y: { range: [lower, upper] } },
     axes: [
       { ...AXIS, size: 28, values: (_, ticks) => ticks.map(formatMobileChartTime) },
       {
         ...AXIS,
         size: 48,
-        ...(format !== 'decimal' && { incrs: WHOLE_STEPS }),
+        ...(format !== 'decimal' && { incrs: INTEGER_AXIS_STEPS }),
         values: (_, ticks) => ticks.map(value => formatMobileChartValue(value, payload)),
       },
     ],
@@ -68,8 +73,14 @@ export function buildMobileChartOptions(
   }
 }
 
-/** Marks the latest value with a dot at the end of the line, and writes it into the margin beside the dot. */
-export function drawLatestValue({ bbox, ctx, root, valToPos }: uPlot, payload: MobileChartPayload): void {
+/**
+ * Draws a dot at the latest value and writes the value next to it, unless the user has zoomed to an earlier
+ * time.
+ */
+export function drawLatestValueLabel(
+  { bbox, ctx, root, valToPos }: uPlot,
+  payload: MobileChartPayload,
+): void {
   const [time, value] = [payload.x.at(-1), payload.y.at(-1)]
   if (time === undefined || value === undefined) return
   const x = valToPos(time, 'x', true)

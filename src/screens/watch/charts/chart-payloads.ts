@@ -1,6 +1,6 @@
 /**
- * What a line chart draws. A screen is built as text, so it leaves a host element and registers the data under its id;
- * `line-charts.ts` draws them once the page stands.
+ * The data of the line charts. The markup of a screen contains only an empty host element for each chart.
+ * When this markup is on the page, `line-charts.ts` finds the data here by its id and draws the chart.
  */
 import { todayValue } from '../../../lib/dates'
 import {
@@ -11,50 +11,58 @@ import {
 import { html, type Markup } from '../../../lib/markup'
 
 export interface MobileChartPayload {
-  /** Whole Unix seconds, ascending. */
+  /** Timestamps in whole Unix seconds, ascending. */
   x: readonly number[]
-  /** A value for each moment. */
+  /** The value for each timestamp. */
   y: readonly number[]
-  /** Of all values, also of those that are not drawn; null draws no line. */
+  /**
+   * The average of all values, including those that are not drawn. If this is null, no average line is drawn.
+   */
   average: number | null
-  /** The ends of the value axis, whatever is zoomed. */
+  /** `lower` and `upper` are the ends of the value axis. They stay the same when the user zooms. */
   lower: number
   upper: number
   label: string
   title: string
   color: string
-  /** A pace is in seconds per kilometre. */
+  /** The values of a `pace` are in seconds per kilometer. */
   format: 'integer' | 'percent' | 'pace' | 'decimal'
 }
 
-/** More points than a phone is wide draw nothing new. */
-const DRAWN_POINTS = 900
+/** More points would not be visible on the width of a phone. */
+const MAX_POINTS = 900
 
-/** The points must be in the order of their moments. */
+/**
+ * Converts samples to chart data, and leaves out some if there are too many. The samples must be sorted by
+ * time.
+ */
 export function toChartPoints(points: readonly WatchTimedPoint[]): Pick<MobileChartPayload, 'x' | 'y'> {
-  const drawn = limitDeviceWorkoutSamples(points, DRAWN_POINTS)
+  const drawn = limitDeviceWorkoutSamples(points, MAX_POINTS)
   return {
     x: drawn.map(({ sampledAt }) => Math.round(sampledAt / 1000)),
     y: drawn.map(({ value }) => value),
   }
 }
 
-/** Between two readings that are further apart nothing is known. */
-const LONGEST_BRIDGE_MS = 90 * 60_000
+/** Points with more time between them are not connected by a line. */
+const MAX_GAP_MS = 90 * 60_000
 
-/** What a line goes through, with a value of null in each gap. */
-export function toLineData({ x, y }: MobileChartPayload): [times: number[], values: (number | null)[]] {
+/** Returns the times and values of the line, with a null value in each gap. */
+export function toLineDataWithGaps({
+  x,
+  y,
+}: MobileChartPayload): [times: number[], values: (number | null)[]] {
   const points = x.map((time, index) => ({ sampledAt: time * 1000, time, value: y[index] ?? null }))
-  const runs = splitAtGaps(points, LONGEST_BRIDGE_MS)
-  const parted = runs.flatMap((run, index) =>
+  const runs = splitAtGaps(points, MAX_GAP_MS)
+  const pointsWithGaps = runs.flatMap((run, index) =>
     index === 0 ? run : [{ time: (run[0]?.time ?? 0) - 1, value: null }, ...run],
   )
-  return [parted.map(({ time }) => time), parted.map(({ value }) => value)]
+  return [pointsWithGaps.map(({ time }) => time), pointsWithGaps.map(({ value }) => value)]
 }
 
 const mobileChartPayloads = new Map<string, MobileChartPayload>()
 
-/** The id holds until the next render. */
+/** Stores the data of a chart and returns its id, which is valid until the next render. */
 export function registerMobileChartPayload(payload: MobileChartPayload): string {
   const id = `chart-${mobileChartPayloads.size + 1}`
   mobileChartPayloads.set(id, payload)
@@ -65,14 +73,17 @@ export function findMobileChartPayload(id: string): MobileChartPayload | null {
   return mobileChartPayloads.get(id) ?? null
 }
 
-/** Before the markup is built, or the new charts would be lost. */
+/**
+ * Deletes the data of all charts. Call this before the markup of a screen is built, so that the data of the
+ * new charts is kept.
+ */
 export function resetMobileChartPayloads(): void {
   mobileChartPayloads.clear()
 }
 
 /**
- * Its name to keep is what it shows, the day and the time zone of its axis: a chart of the same name goes on where the last
- * one was.
+ * Renders the host element of a line chart. Its `data-keep` name consists of title, date and time zone. A
+ * chart with the same name keeps its zoom during a render.
  */
 export function renderMobileLineChart(
   payload: MobileChartPayload,

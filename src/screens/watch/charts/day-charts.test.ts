@@ -1,7 +1,7 @@
 import { expect, it, test } from 'vitest'
 import type { DeviceHealthSample } from '../../../types/device-health'
 import { buildMobileChartOptions, formatMobileChartValue } from './chart-options'
-import { toLineData } from './chart-payloads'
+import { toLineDataWithGaps } from './chart-payloads'
 import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from './day-charts'
 
 const DAY = '2025-03-10'
@@ -22,7 +22,7 @@ test.each([
   ['stress', [0, 1, 100], [1, 100]],
   ['stress', [0, 40], undefined],
   ['pulse', ['70', 60, 80], [60, 80]],
-] as const)('draws what a watch can have measured: %s of %j', (metric, values, drawn) => {
+] as const)('leaves out impossible values: %s of %j', (metric, values, drawn) => {
   const samples = samplesOf([...values] as number[])
   const payload =
     metric === 'pulse'
@@ -31,36 +31,36 @@ test.each([
   expect(payload?.y).toEqual(drawn)
 })
 
-it('leaves out what lies beyond the local day, and puts the rest in order', () => {
+it('leaves out samples of other days, and sorts the rest by time', () => {
   const samples = samplesOf([70, 80, 90, 100], 12 * 3600).reverse()
   expect(buildWatchHeartRateChartPayload({ entryDate: DAY }, samples)?.y).toEqual([70, 80, 90])
 })
 
-it('draws no line over hours without a reading', () => {
+it('interrupts the line where samples are missing for hours', () => {
   const hours = [8, 9, 18, 19].map(hour => MIDNIGHT / 1000 + hour * 3600)
   const samples = samplesOf([52, 54, 120, 110]).map((sample, index) => ({
     ...sample,
     sampledAt: new Date((hours[index] ?? 0) * 1000).toISOString(),
   }))
   const payload = buildWatchHeartRateChartPayload(null, samples)
-  expect(payload && toLineData(payload)[1]).toEqual([52, 54, null, 120, 110])
+  expect(payload && toLineDataWithGaps(payload)[1]).toEqual([52, 54, null, 120, 110])
 })
 
-it('draws a long day with few points and the average of all', () => {
+it('reduces the samples of a long day, but calculates the average from all of them', () => {
   const values = Array.from({ length: 5000 }, (_, index) => (index % 10 === 0 ? 100 : 60))
   const payload = buildWatchHeartRateChartPayload(null, samplesOf(values, 15))
   expect(payload?.x.length).toBeLessThanOrEqual(902)
   expect(payload?.average).toBe(64)
 })
 
-it('shows the hour around readings of one and the same moment', () => {
+it('shows a time range of one hour if all samples have the same timestamp', () => {
   const payload = buildWatchHeartRateChartPayload(null, samplesOf([60, 70], 0))
   const options = payload && buildMobileChartOptions(payload, 300, 274)
   const midnight = MIDNIGHT / 1000
   expect(options?.scales?.['x']?.range).toEqual([midnight - 1800, midnight + 1800])
 })
 
-it('never asks the chart component for an axis without height', () => {
+it('extends the value axis if its ends are equal or reversed', () => {
   const payload = buildWatchHeartRateChartPayload(null, samplesOf([60, 70]))
   const options = payload && buildMobileChartOptions({ ...payload, lower: 80, upper: 78 }, 300, 274)
   expect(options?.scales?.['y']?.range).toEqual([80, 81])
@@ -72,6 +72,6 @@ test.each([
   [95, 'percent', '95%'],
   [12.34, 'decimal', '12.3'],
   [299.6, 'pace', '5:00'],
-] as const)('writes %d as %s: %s', (value, format, text) => {
+] as const)('formats %d as %s: %s', (value, format, text) => {
   expect(formatMobileChartValue(value, { format })).toBe(text)
 })

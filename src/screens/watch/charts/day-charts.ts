@@ -1,4 +1,4 @@
-/** The line charts of one day of the watch. */
+/** Builds the charts of one day for heart rate, SpO₂ and stress. */
 import { getLocalDayBounds, type LocalDayBounds } from '../../../lib/dates'
 import {
   buildAdaptiveHeartRateScale,
@@ -11,20 +11,20 @@ import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
 type DayMetric = 'pulse' | 'oxygen' | 'stress'
 
-/** What a watch can have measured. */
+/** Values outside these ranges are ignored as measurement errors. */
 const VALID_RANGES: Record<DayMetric, { lower: number; upper: number }> = {
   pulse: { lower: 25, upper: 240 },
   oxygen: { lower: 70, upper: 100 },
   stress: { lower: 1, upper: 100 },
 }
 
-const LOOKS: Record<DayMetric, Pick<MobileChartPayload, 'color' | 'format' | 'label' | 'title'>> = {
+const CHART_STYLES: Record<DayMetric, Pick<MobileChartPayload, 'color' | 'format' | 'label' | 'title'>> = {
   pulse: { color: '#0f766e', format: 'integer', label: 'Пульс', title: 'График пульса' },
   oxygen: { color: '#0891b2', format: 'percent', label: 'SpO₂', title: 'График SpO₂' },
   stress: { color: '#ad6a15', format: 'integer', label: 'Стресс', title: 'График стресса' },
 }
 
-/** Null for a day with fewer than two usable samples. */
+/** Builds the heart rate chart of a day, or returns null if the day has fewer than two valid samples. */
 export function buildWatchHeartRateChartPayload(
   summary: Pick<DeviceHealthDailySummary, 'entryDate'> | null,
   samples: readonly DeviceHealthSample[],
@@ -33,7 +33,7 @@ export function buildWatchHeartRateChartPayload(
   return buildDayPayload('pulse', entryDate, samples, buildAdaptiveHeartRateScale)
 }
 
-/** Null for a day with fewer than two usable samples. */
+/** Builds the SpO₂ or stress chart of a day, or returns null if the day has fewer than two valid samples. */
 export function buildWatchSampleChartPayload(
   metric: 'oxygen' | 'stress',
   entryDate: string | null,
@@ -46,7 +46,7 @@ export function getWatchSampleValidRange(metric: DayMetric): { lower: number; up
   return VALID_RANGES[metric]
 }
 
-/** The samples of the day that can be believed, by time. Midnight at its end still belongs to it. */
+/** Returns the samples of the day with values between the limits, sorted by time. Includes midnight at the end of the day. */
 export function buildWatchTimedPoints(
   samples: readonly DeviceHealthSample[],
   { start, end }: LocalDayBounds,
@@ -72,10 +72,10 @@ function buildDayPayload(
 ): MobileChartPayload | null {
   const bounds = entryDate ? getLocalDayBounds(entryDate) : null
   if (!bounds) return null
-  const valid = getWatchSampleValidRange(metric)
-  const points = buildWatchTimedPoints(samples, bounds, valid.lower, valid.upper)
+  const validRange = getWatchSampleValidRange(metric)
+  const points = buildWatchTimedPoints(samples, bounds, validRange.lower, validRange.upper)
   const range = points.length > 1 ? getSampleRange(points) : null
   if (!range) return null
   const { lower, upper } = buildScale(range.lowest, range.highest)
-  return { ...LOOKS[metric], ...toChartPoints(points), average: range.mean, lower, upper }
+  return { ...CHART_STYLES[metric], ...toChartPoints(points), average: range.mean, lower, upper }
 }

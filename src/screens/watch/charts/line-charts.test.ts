@@ -4,7 +4,7 @@ import { html, setMarkup } from '../../../lib/markup'
 import { type MobileChartPayload, renderMobileLineChart, resetMobileChartPayloads } from './chart-payloads'
 import { type MountedLineChart, mountMobileLineCharts } from './line-charts'
 
-/** Draws nothing and remembers what it was told. */
+/** A chart component that draws nothing and records its calls. */
 const component = vi.hoisted(() => {
   class FakePlot {
     scales = { x: { min: 0, max: 0 } }
@@ -75,7 +75,7 @@ function draw(payload: MobileChartPayload, isOpen = true): void {
 const nextFrame = () => new Promise(requestAnimationFrame)
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 
-it('draws once its section is open, and once a frame however often the size changes', async () => {
+it('draws a chart when its section is opened, and resizes it at most once per frame', async () => {
   draw(pulse, false)
   expect(component.drawn).toHaveLength(0)
 
@@ -93,7 +93,7 @@ it('draws once its section is open, and once a frame however often the size chan
   expect(component.drawn[0]?.destroy).toHaveBeenCalledOnce()
 })
 
-it('lives on through a render of the same data, and hands its zoom to a chart of newer data', () => {
+it('reuses the chart if a render has not changed its data, and keeps the zoom if it has', () => {
   draw(pulse)
   const canvas = find('canvas')
   component.drawn[0]?.setScale('x', { min: 30, max: 90 })
@@ -111,7 +111,7 @@ it('lives on through a render of the same data, and hands its zoom to a chart of
   expect(find('button')?.hidden).toBe(true)
 })
 
-it('says why a chart is missing', () => {
+it('shows a note instead of a chart if there are too few samples or no data', () => {
   draw({ ...pulse, x: [0], y: [60] })
   expect(document.body.textContent).toContain('Недостаточно точек для графика.')
   resetMobileChartPayloads()

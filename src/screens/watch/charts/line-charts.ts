@@ -1,23 +1,26 @@
-/** Draws the line charts of the page. No other file knows the component behind them. */
+/**
+ * Draws the line charts when their markup is on the page. This is the only file that calls the chart
+ * component.
+ */
 import uPlot from 'uplot'
 import { html, setMarkup } from '../../../lib/markup'
-import { renderTooFewPoints } from './bars-chart.view'
-import { buildMobileChartOptions, drawLatestValue } from './chart-options'
-import { findMobileChartPayload, type MobileChartPayload, toLineData } from './chart-payloads'
-import { passTouchesAsMouse } from './touch-drag'
+import { renderTooFewSamples } from './bars-chart.view'
+import { buildMobileChartOptions, drawLatestValueLabel } from './chart-options'
+import { findMobileChartPayload, type MobileChartPayload, toLineDataWithGaps } from './chart-payloads'
+import { forwardTouchAsMouseEvents } from './touch-drag'
 
 const DEFAULT_HEIGHT = 260
-const LEAST_HEIGHT = 120
+const MIN_HEIGHT = 120
 
-/** A stretch of time that the user has chosen, in Unix seconds. */
+/** The time range that the user has zoomed into, in Unix seconds. */
 interface Zoom {
   min: number
   max: number
 }
 
 /**
- * Draws every chart under `root`. After a render its hosts are new: a chart of `before` that shows the same data goes on
- * in its place, and one whose data has changed hands its zoom on. What is left of `before` is destroyed.
+ * Draws all charts under `root`. Reuses the charts of the previous render (`before`) whose data has not
+ * changed. If the data has changed, only the zoom is kept.
  */
 export function mountMobileLineCharts(
   root: ParentNode,
@@ -30,9 +33,9 @@ export function mountMobileLineCharts(
     if (!payload) {
       setMarkup(host, html`<p class="watch-empty-note">График не удалось подготовить.</p>`)
     } else if (payload.x.length < 2 || payload.x.length !== payload.y.length) {
-      setMarkup(host, renderTooFewPoints())
-    } else if (previous?.shows(payload)) {
-      previous.takePlaceOf(host)
+      setMarkup(host, renderTooFewSamples())
+    } else if (previous?.hasPayload(payload)) {
+      previous.replaceHost(host)
       charts.push(previous)
     } else {
       charts.push(new MountedLineChart(host, payload, previous?.zoom))
@@ -42,13 +45,13 @@ export function mountMobileLineCharts(
   return charts
 }
 
-/** A chart begins with the first width that its place gets, and follows every later one. */
+/** A chart on the page. It is drawn when its element becomes visible, and follows changes of the width. */
 export class MountedLineChart {
   readonly name: string | undefined
   zoom: Zoom | null
   private readonly plot: HTMLElement | null
-  private readonly reset: HTMLButtonElement | null
-  private readonly sizes: ResizeObserver
+  private readonly resetButton: HTMLButtonElement | null
+  private readonly resizeObserver: ResizeObserver
   private chart: uPlot | null = null
   private width = 0
   private frame = 0
@@ -61,56 +64,57 @@ export class MountedLineChart {
     this.name = host.dataset['keep']
     this.zoom = zoom
     this.plot = host.querySelector('.mobile-line-plot')
-    this.reset = host.querySelector('button')
-    this.reset?.addEventListener('click', () => this.chart?.setScale('x', this.wholeTime))
-    // However many notices come before the next frame, the chart is drawn once.
-    this.sizes = new ResizeObserver(() => {
+    this.resetButton = host.querySelector('button')
+    this.resetButton?.addEventListener('click', () => this.chart?.setScale('x', this.fullTimeRange))
+    // Updates the size only once per frame, however often it changes.
+    this.resizeObserver = new ResizeObserver(() => {
       this.frame ||= requestAnimationFrame(() => {
         this.frame = 0
-        this.fit()
+        this.updateSize()
       })
     })
-    if (this.plot) this.sizes.observe(this.plot)
-    this.fit()
+    if (this.plot) this.resizeObserver.observe(this.plot)
+    this.updateSize()
   }
 
-  shows(payload: MobileChartPayload): boolean {
+  hasPayload(payload: MobileChartPayload): boolean {
     return JSON.stringify(payload) === JSON.stringify(this.payload)
   }
 
-  takePlaceOf(host: HTMLElement): void {
+  replaceHost(host: HTMLElement): void {
     host.replaceWith(this.host)
     this.chart?.syncRect(true)
   }
 
   destroy(): void {
-    this.sizes.disconnect()
+    this.resizeObserver.disconnect()
     cancelAnimationFrame(this.frame)
     this.chart?.destroy()
     this.chart = null
   }
 
-  private fit(): void {
-    // Some browsers measure what a closed section holds as if it were open.
+  private updateSize(): void {
+    // Doesn't draw in a collapsed section, because some browsers return a width for it although it is
+    // invisible.
     if (!this.plot || this.plot.closest('details:not([open])')) return
     const width = Math.round(this.plot.getBoundingClientRect().width)
     if (width <= 0 || width === this.width) return
     this.width = width
-    const height = Math.max(LEAST_HEIGHT, Number(this.host.dataset['lineChartHeight']) || DEFAULT_HEIGHT)
+    const height = Math.max(MIN_HEIGHT, Number(this.host.dataset['lineChartHeight']) || DEFAULT_HEIGHT)
     if (this.chart) this.chart.setSize({ width, height })
     else this.draw(this.plot, width, height)
   }
 
   private draw(plot: HTMLElement, width: number, height: number): void {
     const { average } = this.payload
-    const [times, values] = toLineData(this.payload)
+    const [times, values] = toLineDataWithGaps(this.payload)
     const zoom = this.zoom
     const chart = new uPlot(
       {
         ...buildMobileChartOptions(this.payload, width, height),
         hooks: {
-          draw: [drawn => drawLatestValue(drawn, this.payload)],
-          setScale: [() => this.noteZoom()],
+          draw: [drawn => drawLatestValueLabel(drawn, this.payload)],
+          setScale: [() => this.updateZoom()],
         },
       },
       [times, values, ...(average === null ? [] : [times.map(() => average)])],
@@ -118,18 +122,18 @@ export class MountedLineChart {
     )
     this.chart = chart
     if (zoom) chart.setScale('x', zoom)
-    passTouchesAsMouse(chart.over)
+    forwardTouchAsMouseEvents(chart.over)
   }
 
-  private noteZoom(): void {
+  private updateZoom(): void {
     const { min, max } = this.chart?.scales['x'] ?? {}
     if (min === undefined || max === undefined) return
-    const whole = this.wholeTime
-    this.zoom = min > whole.min || max < whole.max ? { min, max } : null
-    if (this.reset) this.reset.hidden = this.zoom === null
+    const fullRange = this.fullTimeRange
+    this.zoom = min > fullRange.min || max < fullRange.max ? { min, max } : null
+    if (this.resetButton) this.resetButton.hidden = this.zoom === null
   }
 
-  private get wholeTime(): Zoom {
+  private get fullTimeRange(): Zoom {
     const { x } = this.payload
     return { min: x[0] ?? 0, max: x.at(-1) ?? 0 }
   }

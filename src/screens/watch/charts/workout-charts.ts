@@ -1,8 +1,8 @@
-/** One series of a workout as the data of a chart. */
+/** Builds the charts of a workout, for example of its heart rate or pace. */
 import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
-const LOOKS: Record<DeviceWorkoutGraphSeries['key'], Pick<MobileChartPayload, 'color' | 'format'>> = {
+const CHART_STYLES: Record<DeviceWorkoutGraphSeries['key'], Pick<MobileChartPayload, 'color' | 'format'>> = {
   heartRate: { color: '#0f766e', format: 'integer' },
   spo2: { color: '#0891b2', format: 'percent' },
   stress: { color: '#ad6a15', format: 'integer' },
@@ -16,5 +16,5 @@ export function buildDeviceWorkoutChartPayload(
   upper: number,
   average: number,
 ): MobileChartPayload {
-  return { ...LOOKS[key], ...toChartPoints(samples), average, lower, upper, label, title: label }
+  return { ...CHART_STYLES[key], ...toChartPoints(samples), average, lower, upper, label, title: label }
 }

@@ -1,4 +1,4 @@
-/** Where the figures of the day come from, and how the link to that source stands. */
+/** Describes the source of today's health data and the connection to it. */
 import { isAppleHealthRuntime } from '../../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../../lib/dates'
@@ -23,10 +23,10 @@ import {
 
 export interface WatchConnection {
   source: string
-  /** True if the other fields name the same source. */
-  isSourceRepeated: boolean
+  /** True if the other texts already name the source, so that `source` can be hidden. */
+  isSourceRedundant: boolean
   device: string
-  /** True if `device` only says that the phone will choose a source by itself. */
+  /** True if no source was determined yet. `device` then only says that the phone will select one. */
   isDeviceUnknown?: boolean
   status: string
   kind: 'setup' | 'running' | 'error' | 'stopped'
@@ -36,14 +36,15 @@ export interface WatchConnection {
 export function describeWatchConnection(
   summary: DeviceHealthDailySummary | null,
   { directWatchDiagnostic, healthDataConsent, watchSourceResolution }: AppState,
-  unread: string | null,
+  notLoadedMessage: string | null,
 ): WatchConnection {
   const config = isDirectWatchRuntime() ? loadDirectWatchConfig() : null
   const syncedAt = getWatchDisplaySyncedAt(summary, config)
   const resolved = formatWatchSourceResolutionLabel(watchSourceResolution)
   const source = summary ? `${formatWatchProviderLabel(summary)} · ${formatDateTime(syncedAt)}` : resolved
-  // Nothing will appear of a team-mate's phone.
-  const updated = (!syncedAt && explainOtherUsersPhone(healthDataConsent)) || describeUpdate(syncedAt)
+  // On another user's phone, says that its data can't be read, instead of announcing data after the next
+  // sync.
+  const updated = (!syncedAt && explainOtherUsersPhone(healthDataConsent)) || describeLastUpdate(syncedAt)
   const kind = summary ? 'running' : 'setup'
 
   const isHealthConnect =
@@ -51,7 +52,7 @@ export function describeWatchConnection(
   if (isHealthConnect) {
     return {
       source,
-      isSourceRepeated: !summary || summary.provider === 'health-connect',
+      isSourceRedundant: !summary || summary.provider === 'health-connect',
       device: stripWatchSourcePrefix(resolved),
       isDeviceUnknown: resolved === formatWatchSourceResolutionLabel(null),
       status: 'Health Connect',
@@ -63,17 +64,23 @@ export function describeWatchConnection(
     const { serviceStatus } = directWatchDiagnostic
     return {
       source,
-      isSourceRepeated: summary?.provider === 'direct-watch',
-      device: nameWatch(config),
+      isSourceRedundant: summary?.provider === 'direct-watch',
+      device: getWatchName(config),
       status: formatDirectWatchServiceStatusLabel(config, serviceStatus),
       kind: getDirectWatchServiceStatusKind(config, serviceStatus),
-      updated: describeUpdate(getLatestIsoTimestamp([getLatestDirectWatchConfigSyncAt(config), syncedAt])),
+      updated: describeLastUpdate(
+        getLatestIsoTimestamp([getLatestDirectWatchConfigSyncAt(config), syncedAt]),
+      ),
     }
   }
-  const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : (unread ?? 'нет данных')
+  const status = isAppleHealthRuntime()
+    ? 'Apple Health'
+    : summary
+      ? 'обновлено'
+      : (notLoadedMessage ?? 'нет данных')
   return {
     source,
-    isSourceRepeated: summary !== null,
+    isSourceRedundant: summary !== null,
     device: formatWatchProviderLabel(summary, watchSourceResolution),
     status,
     kind,
@@ -81,10 +88,10 @@ export function describeWatchConnection(
   }
 }
 
-function nameWatch({ deviceId, deviceName }: DirectWatchConfig): string {
+function getWatchName({ deviceId, deviceName }: DirectWatchConfig): string {
   return deviceName ?? (deviceId ? 'Часы выбраны' : 'Часы не выбраны')
 }
 
-function describeUpdate(moment: string | null): string {
+function describeLastUpdate(moment: string | null): string {
   return moment ? `Обновлено ${formatDateTime(moment)}` : 'После синхронизации здесь появятся данные часов'
 }

@@ -1,21 +1,27 @@
-/** The pulse of a day in a box of 100 by 44, to be stretched over a tile. */
+/**
+ * The small heart rate chart on a tile. Its coordinates are in a box of 100 by 44, which is stretched to the
+ * size of the tile.
+ */
 import { getLocalDayBounds } from '../../../lib/dates'
 import { getSampleRange, limitDeviceWorkoutSamples } from '../../../lib/device-health/charts/graph-samples'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { buildWatchTimedPoints, getWatchSampleValidRange } from '../charts/day-charts'
 
 export interface Sparkline {
-  /** The height of the line that marks the mean. */
+  /** The y coordinate of the line for the average. */
   averageY: string
   points: string
 }
 
-const MOST_POINTS = 34
-/** The scale keeps within these, and is never so narrow that a calm day looks like a training. */
-const [LOWEST, HIGHEST, LEAST_SPAN] = [35, 220, 35]
+const MAX_POINTS = 34
+/**
+ * The limits of the value axis, and its minimum range. With a smaller range, the heart rate of a calm day
+ * would look like that of a workout.
+ */
+const [MIN_BPM, MAX_BPM, MIN_RANGE_BPM] = [35, 220, 35]
 const [TOP, HEIGHT] = [8, 30]
 
-/** Null for a day with fewer than two usable samples. */
+/** Builds the chart, or returns null if the day has fewer than two valid samples. */
 export function buildWatchHeartRateSparkline(
   summary: DeviceHealthDailySummary | null,
   samples: readonly DeviceHealthSample[],
@@ -24,7 +30,7 @@ export function buildWatchHeartRateSparkline(
   if (!bounds) return null
   const valid = getWatchSampleValidRange('pulse')
   const all = buildWatchTimedPoints(samples, bounds, valid.lower, valid.upper)
-  const points = limitDeviceWorkoutSamples(all, MOST_POINTS)
+  const points = limitDeviceWorkoutSamples(all, MAX_POINTS)
   const range = points.length > 1 ? getSampleRange(points) : null
   if (!range) return null
 
@@ -41,14 +47,14 @@ export function buildWatchHeartRateSparkline(
 function getScale(min: number, max: number): { lower: number; upper: number } {
   const margin = Math.max(8, (max - min) * 0.28)
   const scale = roundOutwards(min - margin, max + margin)
-  if (scale.upper - scale.lower >= LEAST_SPAN) return scale
+  if (scale.upper - scale.lower >= MIN_RANGE_BPM) return scale
   const middle = (scale.upper + scale.lower) / 2
   return roundOutwards(middle - 18, middle + 18)
 }
 
 function roundOutwards(lower: number, upper: number): { lower: number; upper: number } {
   return {
-    lower: Math.max(LOWEST, Math.floor(lower / 5) * 5),
-    upper: Math.min(HIGHEST, Math.ceil(upper / 5) * 5),
+    lower: Math.max(MIN_BPM, Math.floor(lower / 5) * 5),
+    upper: Math.min(MAX_BPM, Math.ceil(upper / 5) * 5),
   }
 }

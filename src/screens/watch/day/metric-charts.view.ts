@@ -8,21 +8,21 @@ import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../type
 import { formatWatchProviderLabel } from '../../common/watch-source-texts'
 import { type MobileChartPayload, renderMobileLineChart } from '../charts/chart-payloads'
 import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from '../charts/day-charts'
-import { renderFigure } from '../figure-tile.view'
+import { renderValueWithUnit } from '../figure-tile.view'
 
 type Summary = DeviceHealthDailySummary | null
 type Samples = readonly DeviceHealthSample[]
 
-const STORES = new Set(['apple-health', 'health-connect'])
+const HEALTH_STORES = new Set(['apple-health', 'health-connect'])
 
 const LINE_HEIGHT = 274
-const TALLEST_BAR = 124
-const SHORTEST_BAR = 12
-const EMPTY_BAR = 8
+const MAX_BAR_HEIGHT = 124
+const MIN_BAR_HEIGHT = 12
+const EMPTY_BAR_HEIGHT = 8
 
 export function renderWatchDetailPulseChart(summary: Summary, samples: Samples): Markup {
   const payload = buildWatchHeartRateChartPayload(summary, samples)
-  return renderLine(payload, 'is-pulse', describeMissingLine(summary, 'пульса'))
+  return renderLineChartOrNote(payload, 'is-pulse', describeMissingChart(summary, 'пульса'))
 }
 
 export function renderWatchDetailSampleChart(
@@ -32,23 +32,27 @@ export function renderWatchDetailSampleChart(
 ): Markup {
   const entryDate = summary?.entryDate ?? samples[0]?.entryDate ?? null
   const payload = buildWatchSampleChartPayload(metric, entryDate, samples)
-  const text = describeMissingLine(summary, metric === 'oxygen' ? 'SpO₂' : 'стресса')
-  return renderLine(payload, `is-${metric}`, text)
+  const text = describeMissingChart(summary, metric === 'oxygen' ? 'SpO₂' : 'стресса')
+  return renderLineChartOrNote(payload, `is-${metric}`, text)
 }
 
-/** A phone's health store hands over what a day comes to, and never its course. */
-function describeMissingLine(summary: Summary, ofWhat: string): string {
-  const isOfStore = summary && STORES.has(summary.provider)
+/** Explains why there is no chart. A health store only returns the totals of a day, without samples. */
+function describeMissingChart(summary: Summary, dataName: string): string {
+  const isOfStore = summary && HEALTH_STORES.has(summary.provider)
   return isOfStore
-    ? `${formatWatchProviderLabel(summary)} передаёт только итоги дня, без графика ${ofWhat}.`
-    : `После синхронизации здесь появится график ${ofWhat} за день.`
+    ? `${formatWatchProviderLabel(summary)} передаёт только итоги дня, без графика ${dataName}.`
+    : `После синхронизации здесь появится график ${dataName} за день.`
 }
 
-function renderLine(payload: MobileChartPayload | null, className: string, emptyText: string): Markup {
+function renderLineChartOrNote(
+  payload: MobileChartPayload | null,
+  className: string,
+  emptyText: string,
+): Markup {
   return payload ? renderMobileLineChart(payload, className, LINE_HEIGHT) : renderEmptyNote(emptyText)
 }
 
-/** How the night was divided. The time awake is no part of it. */
+/** Renders how long each sleep stage was. Time awake is not included. */
 export function renderWatchDetailSleepChart(summary: Summary): Markup {
   const { deepMinutes, lightMinutes, remMinutes } = summary?.sleep ?? {}
   const stages = [
@@ -61,14 +65,14 @@ export function renderWatchDetailSleepChart(summary: Summary): Markup {
     <div class="watch-stage-bar" aria-hidden="true">${stages.map(({ className, minutes }) => html`<i class="${className}" style="flex: ${minutes}"></i>`)}</div>
     <div class="watch-detail-sleep-grid">${stages.map(
       ({ className, minutes, name }) =>
-        html`<div class="tile ${className}"><span>${name}</span> <strong>${renderFigure(formatDurationHours(minutes))}</strong></div>`,
+        html`<div class="tile ${className}"><span>${name}</span> <strong>${renderValueWithUnit(formatDurationHours(minutes))}</strong></div>`,
     )}</div>
   </div>`
 }
 
 /**
- * Renders a bar for every day. A month is wider than the phone and begins with today in view. A single day and a period
- * without any value have no bars to compare: only screen readers get them.
+ * Renders a bar for each day of the period. If there is only one day or no value, only screen readers get the
+ * bars, because there is nothing to compare.
  */
 export function renderWatchDetailTrendChart(
   metric: WatchDetailMetric,
@@ -79,7 +83,9 @@ export function renderWatchDetailTrendChart(
   const bottom = Math.min(0, ...values)
   const range = Math.max(1, Math.max(1, ...values) - bottom)
   const getHeight = (value: number | null) =>
-    value === null ? EMPTY_BAR : Math.max(SHORTEST_BAR, Math.round(((value - bottom) / range) * TALLEST_BAR))
+    value === null
+      ? EMPTY_BAR_HEIGHT
+      : Math.max(MIN_BAR_HEIGHT, Math.round(((value - bottom) / range) * MAX_BAR_HEIGHT))
   const hasBars = values.length > 0 && trend.length > 1
   const hasLegend = hasBars && values.length < trend.length
   return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}

@@ -1,4 +1,4 @@
-/** One metric of the watch: three figures and a picture of the day, the week or the month. */
+/** The detail view of one metric: its main values, and a chart for today, the last week or the last month. */
 import { getDeviceHealthSamplesForDate } from '../../../lib/device-health/day/device-health-day'
 import {
   formatDeviceHealthHeartRateDetail,
@@ -31,8 +31,8 @@ import { formatCalendarDayCountLabel } from '../../../lib/training/day/execution
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
 import { formatReadinessDeviceHealthSyncLabel } from '../../common/watch-source-texts'
-import { renderDetailHead, renderPeriodTabs } from '../detail-head.view'
-import { renderFigureTile } from '../figure-tile.view'
+import { renderDetailHeader, renderPeriodTabs } from '../detail-head.view'
+import { renderValueTile } from '../figure-tile.view'
 import {
   renderWatchDetailPulseChart,
   renderWatchDetailSampleChart,
@@ -43,9 +43,9 @@ import {
 interface MetricDetail {
   metric: WatchDetailMetric
   period: WatchPeriod
-  /** What tells of the metric today. */
+  /** Today's summary from the source with the best data for this metric. */
   summary: DeviceHealthDailySummary | null
-  /** Today's, for a metric that a day is drawn of. */
+  /** Today's samples. Empty if the chart doesn't need them. */
   samples: readonly DeviceHealthSample[]
   trend: readonly WatchMetricTrendPoint[]
 }
@@ -61,7 +61,7 @@ export function renderWatchMetricDetailScreen(
   const summaries = getDeviceHealthSummariesForDates(state, athleteId, periodDates)
   const sampleMetric = period === 'day' ? getWatchDetailSampleMetric(metric) : null
   return html`<section class="watch-detail-screen">
-    ${renderDetailHead(getWatchDetailTitle(metric), html`data-watch-detail-back`)}
+    ${renderDetailHeader(getWatchDetailTitle(metric), html`data-watch-detail-back`)}
     <p class="watch-detail-date muted">${formatWatchDetailPeriodLabel(date, period)}</p>
     ${renderPeriodTabs('Период', html`data-watch-detail-period`, period)}
     ${renderWatchMetricDetailBody({
@@ -77,18 +77,18 @@ export function renderWatchMetricDetailScreen(
 function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
   const { metric, period, summary, trend } = detail
   const stats = buildWatchMetricStats(metric, period, summary, trend)
-  const lead = stats.find(({ label }) => label === 'Сред') ?? stats[0]
+  const mainStat = stats.find(({ label }) => label === 'Сред') ?? stats[0]
   const isEmpty = stats.every(({ label, value }) => value === '-' || label === 'Дней')
-  const hasOneFigure = period === 'day' && ONE_FIGURE_METRICS.has(metric)
-  const isNews = ({ value }: WatchMetricStat) =>
-    !hasOneFigure && value !== '-' && value !== `${trend.length}/${trend.length}`
+  const hasSingleValue = period === 'day' && SINGLE_VALUE_METRICS.has(metric)
+  const isInformative = ({ value }: WatchMetricStat) =>
+    !hasSingleValue && value !== '-' && value !== `${trend.length}/${trend.length}`
   return html`<div class="watch-detail-card is-${metric}">
     <div class="watch-detail-stat-grid ${isEmpty && 'for-readers'}">${stats.map(stat =>
-      renderFigureTile(
+      renderValueTile(
         stat.label,
         stat.value,
         stat.detail,
-        stat === lead ? 'is-lead' : !isNews(stat) && 'for-readers',
+        stat === mainStat ? 'is-lead' : !isInformative(stat) && 'for-readers',
       ),
     )}</div>
     ${renderSubtitle(detail)}
@@ -96,14 +96,20 @@ function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
   </div>`
 }
 
-/** Metrics of which a day has one figure. The other two repeat it, or the stages of sleep in the chart. */
-const ONE_FIGURE_METRICS = new Set<WatchDetailMetric>(['sleep', 'steps', 'load'])
+/**
+ * Metrics with only one value per day. Their other stats are only for screen readers, because they repeat
+ * this value or the sleep stages of the chart.
+ */
+const SINGLE_VALUE_METRICS = new Set<WatchDetailMetric>(['sleep', 'steps', 'load'])
 
-/** Renders what the figures are made of. The eye gets only what neither they nor the chart show. */
+/**
+ * Renders details about the values. Only screen readers get the parts that the values or the chart already
+ * show.
+ */
 function renderSubtitle(detail: MetricDetail): Markup {
   const text = formatWatchMetricDetailSubtitle(detail)
-  const isRepeated = detail.period !== 'day' || (detail.metric === 'pulse' && text.startsWith('средний'))
-  if (isRepeated) return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
+  const isRedundant = detail.period !== 'day' || (detail.metric === 'pulse' && text.startsWith('средний'))
+  if (isRedundant) return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
   const [score, ...stages] = detail.metric === 'sleep' ? text.split(' · ') : [text]
   return html`<p class="watch-detail-subtitle muted">${score}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
 }
@@ -128,7 +134,7 @@ function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, tre
   return formatWatchMetricDayDetail(metric, summary)
 }
 
-/** What the figure of a day consists of, or why there is none. */
+/** Describes what the value of the day is based on, or why there is no value. */
 export function formatWatchMetricDayDetail(
   metric: WatchDetailMetric,
   summary: DeviceHealthDailySummary | null,

@@ -4,16 +4,16 @@ import { buildWatchHeartRateSparkline } from './heart-rate-sparkline'
 
 type Summary = DeviceHealthDailySummary | null
 
-const TALLEST_BAR = 58
-const SHORTEST_BAR = 22
-/** Stand for the night while it is unknown. */
-const PLACEHOLDER_NIGHT = [35, 52, 28, 44]
-/** There are no steps by the hour to draw. */
-const STEPS = [36, 58, 42]
+const MAX_BAR_HEIGHT = 58
+const MIN_BAR_HEIGHT = 22
+/** Bar heights for a night without data. */
+const PLACEHOLDER_SLEEP_BARS = [35, 52, 28, 44]
+/** Bar heights for the steps. They are always the same, because there are no step counts by the hour. */
+const PLACEHOLDER_STEP_BARS = [36, 58, 42]
 
 const EMPTY = html`<span class="tile-preview" aria-hidden="true"></span>`
 
-/** The picture at the foot of a tile. */
+/** Renders the small picture at the bottom of a tile. For steps and oxygen, it is only decoration. */
 export function renderWatchMetricPreview(
   kind: string,
   summary: Summary,
@@ -25,7 +25,7 @@ export function renderWatchMetricPreview(
     case 'sleep':
       return renderBars(getSleepBars(summary))
     case 'steps':
-      return renderBars(STEPS)
+      return renderBars(PLACEHOLDER_STEP_BARS)
     case 'oxygen':
       return html`<svg class="tile-preview" viewBox="0 0 100 50" preserveAspectRatio="none" aria-hidden="true"><polyline points="0,40 12,38 24,34 36,35 48,27 60,24 72,18 84,16 100,10"/></svg>`
     default:
@@ -42,7 +42,10 @@ function renderPulse(summary: Summary, samples: readonly DeviceHealthSample[]): 
   </svg>`
 }
 
-/** Deep, REM and light sleep, and what of the night is neither deep nor REM. */
+/**
+ * Returns the bar heights for deep, REM and light sleep, and for the part of the night that is neither deep
+ * nor REM sleep.
+ */
 function getSleepBars(summary: Summary): number[] {
   const { deepMinutes, durationMinutes, lightMinutes, remMinutes } = summary?.sleep ?? {}
   const [deep, rem, light] = [deepMinutes ?? 0, remMinutes ?? 0, lightMinutes ?? 0]
@@ -50,8 +53,8 @@ function getSleepBars(summary: Summary): number[] {
   const parts = [deep, rem, light, rest].filter(minutes => minutes > 0)
   const longest = Math.max(...parts)
   return parts.length > 0
-    ? parts.map(minutes => Math.max(SHORTEST_BAR, Math.round((minutes / longest) * TALLEST_BAR)))
-    : PLACEHOLDER_NIGHT
+    ? parts.map(minutes => Math.max(MIN_BAR_HEIGHT, Math.round((minutes / longest) * MAX_BAR_HEIGHT)))
+    : PLACEHOLDER_SLEEP_BARS
 }
 
 function renderBars(heights: readonly number[]): Markup {

@@ -1,4 +1,4 @@
-/** The heart rate of a workout in full: its line with zones, average and peak. */
+/** The large heart rate chart of a workout, with zones, average and maximum. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/charts/chart-scales'
 import {
   reduceTimeSeries,
@@ -18,7 +18,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { memoize } from '../../../lib/memoize'
 import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { getAxisPercent, getMaxGap, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import {
   getDeviceWorkoutHeartRateZonesForRender,
@@ -27,24 +27,25 @@ import {
 } from './zone-rows.view'
 
 interface DeviceWorkoutHeartRateDetailChart {
-  /** Of all points, also those that are not drawn. */
-  count: number
-  /** The points that the line goes through. */
-  drawn: readonly WatchTimedPoint[]
+  /** The number of all samples, including those that are not drawn. */
+  sampleCount: number
+  /** The samples through which the line is drawn. */
+  shownSamples: readonly WatchTimedPoint[]
   lowest: number
   highest: number
   mean: number
-  /** The ends of the value axis, and its lines from the top down. */
+  /** `lower` and `upper` are the ends of the value axis. */
   lower: number
   upper: number
+  /** The values of the grid lines, from top to bottom. */
   axisValues: readonly number[]
   axis: TimeAxis
   zones: readonly HeartRateZone[]
 }
 
-const SOURCES = { workout: 'ТОЧКИ ТРЕНИРОВКИ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
+const SOURCE_LABELS = { workout: 'ТОЧКИ ТРЕНИРОВКИ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
 
-/** The main graph of a workout's own screen. */
+/** Renders the main chart of a workout's detail view. The heart rate has a larger chart than other series. */
 export function renderDeviceWorkoutSeriesDetailGraph(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
@@ -54,7 +55,10 @@ export function renderDeviceWorkoutSeriesDetailGraph(
     : renderDeviceWorkoutSeriesGraph(series, workout)
 }
 
-/** What an unchanged workout has drawn once is not drawn again: its series are the same records then. */
+/**
+ * Caches the markup for each workout and series. This works because an unchanged workout returns the same
+ * series objects.
+ */
 const deviceWorkoutHeartRateDetailHtmlCache = memoize((workout: DeviceWorkout) =>
   memoize((series: DeviceWorkoutGraphSeries) =>
     renderDetail(buildDeviceWorkoutHeartRateDetailChart(series, workout), series),
@@ -69,13 +73,13 @@ function buildDeviceWorkoutHeartRateDetailChart(
   const last = series.samples.at(-1)?.sampledAt ?? 0
   const { lowest, highest, mean } = getSeriesRange(series)
   return {
-    count: series.everyPoint.values.length,
-    drawn: reduceTimeSeries(series.everyPoint),
+    sampleCount: series.everyPoint.values.length,
+    shownSamples: reduceTimeSeries(series.everyPoint),
     lowest,
     highest,
     mean,
     ...buildAdaptiveHeartRateScale(lowest, highest),
-    // Points of one and the same moment still need a width to stand on.
+    // If all samples have the same timestamp, the axis still needs a length.
     axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
     zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)),
   }
@@ -85,36 +89,39 @@ function renderDetail(
   chart: DeviceWorkoutHeartRateDetailChart,
   { source }: DeviceWorkoutGraphSeries,
 ): Markup {
-  const { count, drawn, lowest, mean, highest } = chart
-  const counts = `${formatCount(count, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
+  const { sampleCount, shownSamples, lowest, mean, highest } = chart
+  const counts = `${formatCount(sampleCount, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(shownSamples.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
-    <p class="device-workout-source muted">${SOURCES[source ?? 'day-window']}</p>
+    <p class="device-workout-source muted">${SOURCE_LABELS[source ?? 'day-window']}</p>
     <h3>Пульс тренировки</h3>
     <p class="device-workout-source muted">${counts}</p>
     <span class="for-readers">${Math.round(mean)} средний</span>
-    ${renderFigures(lowest, mean, highest)}
+    ${renderHeartRateStats(lowest, mean, highest)}
     <div class="device-workout-chart-column">
-      <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getHeight(chart, value)}%">${value}</span> `)}</p>
-      ${renderDrawing(chart)}
+      <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getYPercent(chart, value)}%">${value}</span> `)}</p>
+      ${renderChartSvg(chart)}
       ${renderTimeLabels(chart.axis)}
     </div>
     ${renderZonePanel(chart.zones, '', 'watch-heart-rate-approved-zone-row')}
   </div>`
 }
 
-/** What the watch tells of the pulse without its points: no line, and only zones that it has counted itself. */
+/**
+ * Renders the heart rate of a workout without samples: only the values and zones that the watch has
+ * calculated.
+ */
 export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Markup | null {
   const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
   if ((min ?? avg ?? max) === null) return null
   return html`<div class="device-workout-series heartRate">
     <p class="device-workout-source muted">СВОДКА ЧАСОВ</p>
     <h3>Пульс тренировки</h3>
-    ${renderFigures(min, avg, max)}
+    ${renderHeartRateStats(min, avg, max)}
     ${renderDeviceWorkoutRawZones(workout)}
   </div>`
 }
 
-function renderFigures(min: number | null, avg: number | null, max: number | null): Markup {
+function renderHeartRateStats(min: number | null, avg: number | null, max: number | null): Markup {
   const figures = Object.entries({ Мин: min, Сред: avg, Макс: max })
   return html`<div class="tiles">${figures.map(
     ([label, value]) =>
@@ -122,17 +129,20 @@ function renderFigures(min: number | null, avg: number | null, max: number | nul
   )}</div>`
 }
 
-/** In a box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */
-function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: number): string {
+/**
+ * Returns the y coordinate of a value in a box of 100 by 100. The value axis goes from 8 (top) to 92
+ * (bottom).
+ */
+function getYPercent({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: number): string {
   return (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
 }
 
-function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
-  const { drawn, mean, lower, upper, axis, axisValues, zones } = chart
-  const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
-  const y = (value: number) => getHeight(chart, value)
-  // The highest point of all is always among those that are drawn.
-  const peak = drawn.reduce((best, point) => (point.value > best.value ? point : best))
+function renderChartSvg(chart: DeviceWorkoutHeartRateDetailChart): Markup {
+  const { shownSamples, mean, lower, upper, axis, axisValues, zones } = chart
+  const x = (time: number) => getAxisPercent(axis, time).toFixed(2)
+  const y = (value: number) => getYPercent(chart, value)
+  // `reduceTimeSeries` always keeps the sample with the highest value.
+  const peak = shownSamples.reduce((best, point) => (point.value > best.value ? point : best))
   return html`<svg viewBox="0 0 100 100" preserveAspectRatio="none" role="img" aria-label="График пульса тренировки">
     ${zones.map(zone => {
       const [top, bottom] = [Math.min(upper, zone.upper), Math.max(lower, zone.lower)]
@@ -141,8 +151,8 @@ function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
     })}
     ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
     <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
-    <line class="coverage" x1="${x(drawn[0]?.sampledAt ?? 0)}" y1="97" x2="${x(drawn.at(-1)?.sampledAt ?? 0)}" y2="97"/>
-    ${splitAtGaps(drawn, getLongestBridge(axis, drawn)).map(
+    <line class="coverage" x1="${x(shownSamples[0]?.sampledAt ?? 0)}" y1="97" x2="${x(shownSamples.at(-1)?.sampledAt ?? 0)}" y2="97"/>
+    ${splitAtGaps(shownSamples, getMaxGap(axis, shownSamples)).map(
       run =>
         html`<polyline class="heart-rate" points="${run.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>`,
     )}

@@ -23,8 +23,8 @@ import { formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderDetailHead, renderPeriodTabs } from '../detail-head.view'
-import { renderFigure } from '../figure-tile.view'
+import { renderDetailHeader, renderPeriodTabs } from '../detail-head.view'
+import { renderValueWithUnit } from '../figure-tile.view'
 
 export function renderWatchWorkoutHistoryScreen(
   state: AppState,
@@ -34,7 +34,7 @@ export function renderWatchWorkoutHistoryScreen(
   const period = state.watchWorkoutHistoryPeriod
   const groups = getWatchWorkoutHistoryGroups(state, athleteId, date, period)
   return html`<section class="watch-detail-screen">
-    ${renderDetailHead('Тренировки', html`data-watch-workouts-back`)}
+    ${renderDetailHeader('Тренировки', html`data-watch-workouts-back`)}
     <p class="watch-detail-date muted">${formatWatchDetailPeriodLabel(date, period)}</p>
     ${renderPeriodTabs('Период тренировок', html`data-watch-workouts-period`, period)}
     ${renderTotals(groups)}
@@ -55,26 +55,29 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
   const word = formatRussianCount(workoutCount, 'тренировка', 'тренировки', 'тренировок')
   const duration = durationMinutes > 0 ? formatDeviceWorkoutDuration(durationMinutes) : '0 мин'
   const distance = distanceMeters > 0 ? formatDistanceMeters(distanceMeters) : 'без дистанции'
-  // The units say which figure is which.
+  // The labels are only for screen readers, because the units explain the values.
   return html`<div class="figure-line ${groups.length === 0 && 'for-readers'}">
     <p><span class="for-readers">Всего за период</span> <strong>${workoutCount}</strong> ${word}</p>
-    <p><span class="for-readers">Время</span> <strong>${renderFigure(duration)}</strong> <span class="for-readers">суммарно</span></p>
-    <p><span class="for-readers">Калории</span> <strong>${renderFigure(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'for-readers'}">${distance}</span></p>
+    <p><span class="for-readers">Время</span> <strong>${renderValueWithUnit(duration)}</strong> <span class="for-readers">суммарно</span></p>
+    <p><span class="for-readers">Калории</span> <strong>${renderValueWithUnit(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'for-readers'}">${distance}</span></p>
   </div>`
 }
 
-/** Renders a day and its workouts. Its totals are invisible if those of the period or the only workout say the same. */
+/**
+ * Renders the workouts of one day. The totals of the day are only for screen readers if they repeat those of
+ * the period, or the values of a single workout.
+ */
 function renderWatchWorkoutHistoryGroup(
   group: WatchWorkoutHistoryGroup,
   currentDate: string,
-  isOnlyDay: boolean,
+  isOnlyGroup: boolean,
 ): Markup {
   const { date, workouts } = group
-  const isRepeated = isOnlyDay || workouts.length === 1
+  const areTotalsRedundant = isOnlyGroup || workouts.length === 1
   const isRecent = date === currentDate || date === addDays(currentDate, -1)
   const title = isRecent ? `${formatDayRelativeLabel(date)}, ${formatDate(date)}` : formatDate(date)
   return html`<section class="card workout-day">
-    <header class="card-head"><h3>${title}</h3><p class="${isRepeated && 'for-readers'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
+    <header class="card-head"><h3>${title}</h3><p class="${areTotalsRedundant && 'for-readers'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
     <div class="rows">${workouts.map(workout => renderWatchWorkoutHistoryItem(workout, currentDate))}</div>
   </section>`
 }

@@ -8,7 +8,7 @@ import type { WatchWorkoutDetailContext } from '../../../lib/device-health/worko
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatWatchProviderLabel } from '../../common/watch-source-texts'
-import { renderFigure, renderFigureTile } from '../figure-tile.view'
+import { renderValueTile, renderValueWithUnit } from '../figure-tile.view'
 
 export function renderWatchWorkoutParameterPanel(
   workout: DeviceWorkout,
@@ -25,40 +25,40 @@ export function renderWatchWorkoutParameterPanel(
     <div class="watch-workout-parameter-head muted"><span>${source}</span> <strong class="for-readers">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
     <div class="watch-workout-parameter-grid">${buildWatchWorkoutCards(workout, context, series).map(
       ({ detail, label, missing = '-', value }) => {
-        const graph = GRAPHS[label]
-        const isRepeated = label === 'Старт' || (graph && graphs.has(graph))
-        if (!isRepeated) shownCount += 1
-        const className = isRepeated ? 'for-readers' : shownCount > LEADING_FIGURES && 'is-row'
-        return renderFigureTile(
-          label,
-          value ?? missing,
-          detail !== missing && renderDetail(detail),
-          className,
-        )
+        const graph = GRAPH_BY_LABEL[label]
+        // The start time is already shown above the panel, and a chart shows its own values.
+        const isRedundant = label === 'Старт' || (graph && graphs.has(graph))
+        if (!isRedundant) shownCount += 1
+        const className = isRedundant ? 'for-readers' : shownCount > MAIN_VALUE_COUNT && 'is-row'
+        return renderValueTile(label, value ?? missing, detail !== missing && renderDetail(detail), className)
       },
     )}</div>
   </section>`
 }
 
-/** Renders where a figure comes from. That the watch has measured it is said once, below all figures. */
+/**
+ * Renders the source of a value. "с часов" (from the watch) is only for screen readers, because the panel
+ * already names the watch as the source.
+ */
 function renderDetail(detail: string | null | undefined): Markup | null {
   if (!detail) return null
   return html`<span class="${detail === 'с часов' && 'for-readers'}">${detail}</span>`
 }
 
-const LEADING_FIGURES = 3
+/** The number of values that are shown as tiles. The others are shown as rows. */
+const MAIN_VALUE_COUNT = 3
 
-/** The graphs that show the same figures. The line above the panel has the start. */
-const GRAPHS: Readonly<Record<string, DeviceWorkoutGraphSeries['key']>> = {
+/** The chart that already shows a value, by the label of this value. */
+const GRAPH_BY_LABEL: Readonly<Record<string, DeviceWorkoutGraphSeries['key']>> = {
   Пульс: 'heartRate',
   SpO2: 'spo2',
   Стресс: 'stress',
 }
 
-/** A few certain figures, for a card that speaks of something else. */
+/** Renders the most important values of a workout, for the coach's review. */
 export function renderDeviceWorkoutMetrics(workout: DeviceWorkout): Markup {
   return html`<div class="device-workout-metric-grid">${buildDeviceWorkoutCompactCards(workout).map(
     ({ label, value }) =>
-      html`<div class="device-workout-metric"><small>${label}</small> <strong>${renderFigure(value ?? '-')}</strong></div>`,
+      html`<div class="device-workout-metric"><small>${label}</small> <strong>${renderValueWithUnit(value ?? '-')}</strong></div>`,
   )}</div>`
 }

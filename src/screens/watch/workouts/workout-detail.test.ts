@@ -11,7 +11,7 @@ const open = (data: Partial<MobileDataSnapshot>, workoutId: string) => {
   return toFragment(renderCoachDeviceWorkoutDetailScreen(state, 'anna', workoutId))
 }
 
-it('shows the zones that the watch has counted while the points are missing', () => {
+it('shows the heart rate zones from the watch if the samples could not be loaded', () => {
   const rawPayload = { workoutSummary: { heartRateZonesSeconds: { aerobic: 600 } } }
   const screen = open({ deviceWorkouts: [makeWorkout({ rawPayload, sampleCount: 600 })] }, 'run')
   expect(screen.textContent).toContain('Точки тренировки не загрузились.')
@@ -19,7 +19,7 @@ it('shows the zones that the watch has counted while the points are missing', ()
   expect(screen.textContent).not.toContain('без точек графика')
 })
 
-it('draws the pulse of the day around a workout that has a single point of its own', () => {
+it('shows the heart rate samples of the day if the workout has only one sample', () => {
   const deviceHealthSamples = ['10:10', '10:20'].map(time => ({
     athleteId: 'anna',
     entryDate: '2025-03-10',
@@ -33,9 +33,9 @@ it('draws the pulse of the day around a workout that has a single point of its o
 })
 
 it.each([
-  ['a fuller copy of it', [makeWorkout({ id: 'fuller', averageHeartRateBpm: 150 })], '150 ср.'],
-  ['nothing but its link', [], '140 ср.'],
-])('opens a linked workout of which the phone holds %s', (_, deviceWorkouts, heartRate) => {
+  ['a more complete record', [makeWorkout({ id: 'fuller', averageHeartRateBpm: 150 })], '150 ср.'],
+  ['only the link', [], '140 ср.'],
+])('opens a linked workout if the local data contains %s', (_, deviceWorkouts, heartRate) => {
   const workout = makeWorkout({ id: 'linked', averageHeartRateBpm: 140 })
   const deviceWorkoutLinks = [{ ...linkOf('run'), athleteId: 'anna', workout }]
   expect(open({ deviceWorkouts, deviceWorkoutLinks }, 'linked').textContent).toContain(heartRate)

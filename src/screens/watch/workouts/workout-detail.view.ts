@@ -14,7 +14,7 @@ import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderDetailHead } from '../detail-head.view'
+import { renderDetailHeader } from '../detail-head.view'
 import {
   renderDeviceWorkoutHeartRateSummary,
   renderDeviceWorkoutSeriesDetailGraph,
@@ -23,14 +23,14 @@ import { renderWatchWorkoutParameterPanel } from './parameter-panel.view'
 import { renderDeviceWorkoutGraph, renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import { renderDeviceWorkoutRawZones } from './zone-rows.view'
 
-/** What differs between an athlete's screen and a coach's. */
-export interface WorkoutScreen {
+/** The differences between the workout views of athletes and coaches. */
+export interface WorkoutScreenOptions {
   backHook: Markup
   className?: string
   notFound: string
 }
 
-const OWN: WorkoutScreen = {
+const ATHLETE_SCREEN: WorkoutScreenOptions = {
   backHook: html`data-watch-workout-detail-back`,
   notFound: 'Синхронизируйте часы ещё раз, чтобы обновить список тренировок.',
 }
@@ -40,48 +40,49 @@ export function renderWatchWorkoutDetailScreen(
   athleteId: string | null,
   workoutId: string,
 ): Markup {
-  return renderWorkoutScreen(state, getDeviceWorkoutById(state, athleteId, workoutId), OWN)
+  return renderWorkoutScreen(state, getDeviceWorkoutById(state, athleteId, workoutId), ATHLETE_SCREEN)
 }
 
 export function renderWorkoutScreen(
   state: AppState,
   workout: DeviceWorkout | null,
-  { backHook, className, notFound }: WorkoutScreen,
+  { backHook, className, notFound }: WorkoutScreenOptions,
 ): Markup {
   if (!workout) {
     return html`<section class="watch-detail-screen ${className}">
-      ${renderDetailHead('Тренировка', backHook)}
+      ${renderDetailHeader('Тренировка', backHook)}
       ${renderEmpty('Тренировка не найдена', notFound)}
     </section>`
   }
   const context = getWatchWorkoutDetailContext(state, workout.athleteId, workout)
-  // The heart rate comes first wherever there is any.
+  // If there is a heart rate series, it is the first one.
   const series = buildDeviceWorkoutGraphSeries(workout, context)
-  const pulse = series[0]?.key === 'heartRate' ? null : renderDeviceWorkoutHeartRateSummary(workout)
-  const main = pulse ? undefined : series[0]
-  const others = series.filter(other => other !== main)
-  const isWaiting = areDeviceWorkoutSamplesMissing(workout)
+  const heartRateSummary =
+    series[0]?.key === 'heartRate' ? null : renderDeviceWorkoutHeartRateSummary(workout)
+  const mainSeries = heartRateSummary ? undefined : series[0]
+  const otherSeries = series.filter(other => other !== mainSeries)
+  const areSamplesMissing = areDeviceWorkoutSamplesMissing(workout)
   return html`<section class="watch-detail-screen ${className}">
-    ${renderDetailHead(formatDeviceWorkoutTypeLabel(workout), backHook)}
+    ${renderDetailHeader(formatDeviceWorkoutTypeLabel(workout), backHook)}
     <p class="watch-detail-date muted">${formatDate(workout.entryDate)} · ${formatDeviceWorkoutTimeLabel(workout)}</p>
     ${renderWatchWorkoutParameterPanel(workout, context, series)}
     <div class="watch-detail-card">
-      ${isWaiting && renderSamplesNote(state, workout)}
+      ${areSamplesMissing && renderMissingSamplesNote(state, workout)}
       ${
-        main
-          ? renderDeviceWorkoutSeriesDetailGraph(main, workout)
-          : (pulse ??
-            (isWaiting
+        mainSeries
+          ? renderDeviceWorkoutSeriesDetailGraph(mainSeries, workout)
+          : (heartRateSummary ??
+            (areSamplesMissing
               ? renderDeviceWorkoutRawZones(workout)
               : renderDeviceWorkoutGraph(workout, context, [])))
       }
     </div>
-    ${others.map(other => html`<div class="watch-detail-card">${renderDeviceWorkoutSeriesGraph(other, workout)}</div>`)}
+    ${otherSeries.map(other => html`<div class="watch-detail-card">${renderDeviceWorkoutSeriesGraph(other, workout)}</div>`)}
   </section>`
 }
 
-/** The points of a workout are on their way, or have not come. */
-function renderSamplesNote(
+/** Renders a note that the samples are being loaded, or a button to try again if this has failed. */
+function renderMissingSamplesNote(
   { unloadedWorkoutIds }: AppState,
   { id = '', sampleCount = 0 }: DeviceWorkout,
 ): Markup {

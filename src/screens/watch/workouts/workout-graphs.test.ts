@@ -20,7 +20,7 @@ const drawInFull = (workout: DeviceWorkout) =>
     .slice(0, 1)
     .map(series => renderDeviceWorkoutSeriesDetailGraph(series, workout))
 
-/** Two hours at a value a second: 150, with a short breath every nine seconds. */
+/** Two hours with a sample every second: 150 beats per minute, but 100 in every ninth second. */
 const long = makeWorkout({
   endTime: '2025-03-10T12:00:00Z',
   samples: makeWorkoutSamples(7200).map((sample, second) => ({
@@ -29,7 +29,7 @@ const long = makeWorkout({
   })),
 })
 
-it('tells average and zones of every second, not of the peaks that are drawn', () => {
+it('calculates the average and the zones from all samples, not only from those that are drawn', () => {
   const [markup] = drawInFull(long) as [Markup]
   expect(readLines(markup, '.tile')).toEqual(['Мин 100', 'Сред 144', 'Макс 150'])
   expect(readLines(markup, '.z4, .z1').slice(-2)).toEqual(['4 89% 01:46:39', '1 11% 00:13:20'])
@@ -37,23 +37,26 @@ it('tells average and zones of every second, not of the peaks that are drawn', (
 })
 
 it.each([
-  ['the watch is off for a quarter of an hour', [0, 1, 16, 17], 2, '00:05:00'],
-  ['it measures every five minutes', [0, 5, 10, 15, 20, 25, 30], 1, '00:30:00'],
-  ['two sources have measured each of these points', [0, 0, 5, 5, 10, 10], 1, '00:10:00'],
-  ['it measures every ten, and is off for half an hour', [0, 10, 20, 50, 60], 2, '00:50:00'],
-  ['it measures twice an hour', [0, 30, 60], 3, '00:40:00'],
-])('counts a pulse for no longer than its line bridges, when %s', (_, minutes, lines, counted) => {
-  const samples = minutes.map(minute => ({
-    ...(makeWorkoutSamples(1)[0] as DeviceWorkoutSample),
-    heartRateBpm: 110,
-    sampleTime: new Date(Date.UTC(2025, 2, 10, 10) + minute * 60_000).toISOString(),
-  }))
-  const [markup] = drawInFull(makeWorkout({ samples })) as [Markup]
-  expect(toFragment(markup).querySelectorAll('polyline')).toHaveLength(lines)
-  expect(readLines(markup, '.watch-heart-rate-approved-zone-row.z2')).toEqual([`2 100% ${counted}`])
-})
+  ['the watch does not measure for 15 minutes', [0, 1, 16, 17], 2, '00:05:00'],
+  ['the watch measures every 5 minutes', [0, 5, 10, 15, 20, 25, 30], 1, '00:30:00'],
+  ['two sources have a sample for each timestamp', [0, 0, 5, 5, 10, 10], 1, '00:10:00'],
+  ['the watch measures every 10 minutes, but not for 30 minutes', [0, 10, 20, 50, 60], 2, '00:50:00'],
+  ['the watch measures every 30 minutes', [0, 30, 60], 3, '00:40:00'],
+])(
+  'adds the time between two samples to the zones only if a line connects them: %s',
+  (_, minutes, lines, counted) => {
+    const samples = minutes.map(minute => ({
+      ...(makeWorkoutSamples(1)[0] as DeviceWorkoutSample),
+      heartRateBpm: 110,
+      sampleTime: new Date(Date.UTC(2025, 2, 10, 10) + minute * 60_000).toISOString(),
+    }))
+    const [markup] = drawInFull(makeWorkout({ samples })) as [Markup]
+    expect(toFragment(markup).querySelectorAll('polyline')).toHaveLength(lines)
+    expect(readLines(markup, '.watch-heart-rate-approved-zone-row.z2')).toEqual([`2 100% ${counted}`])
+  },
+)
 
-it('writes each value of the axis at its line', () => {
+it('places the axis labels at the height of their grid lines', () => {
   const samples = makeWorkoutSamples(3).map((sample, index) => ({ ...sample, heartRateBpm: 45 + 25 * index }))
   const calm = makeWorkout({ samples })
   const drawing = toFragment(...(drawInFull(calm) as [Markup]))
@@ -65,7 +68,7 @@ it('writes each value of the axis at its line', () => {
   expect(labels.at(-1)?.textContent).toBe('40')
 })
 
-it('invents neither a line nor zones for a workout without points', () => {
+it('shows only the values from the watch for a workout without samples, but no line and no zones', () => {
   const figures = { averageHeartRateBpm: 150, minHeartRateBpm: 120, maxHeartRateBpm: 175 }
   const workout = makeWorkout({ ...figures, sampleCount: 5100 })
   expect(drawInFull(workout)).toEqual([])
@@ -76,12 +79,12 @@ it('invents neither a line nor zones for a workout without points', () => {
 
 test.each<[string, Partial<DeviceWorkout>, string[]]>([
   [
-    'the zones of the watch where there are no points',
+    'the heart rate zones from the watch if there are no samples',
     { rawPayload: { workoutSummary: { heartRateZonesSeconds: { aerobic: 597, extreme: 3 } } } },
     ['Зоны ЧСС из часов', '5 1% 00:00:03', '3 100% 00:09:57'],
   ],
-  ['that there is nothing to draw', {}, ['Графики пока недоступны']],
-  ['bars and zones of the pulse', long, ['Пульс', '5 0% 00:00:00']],
+  ['a note if there is no data for a chart', {}, ['Графики пока недоступны']],
+  ['the chart and the zones of the heart rate', long, ['Пульс', '5 0% 00:00:00']],
 ])('shows %s', (_, fields, lines) => {
   const shown = renderDeviceWorkoutGraph(makeWorkout(fields), null)
   expect(readLines(shown, 'strong, .device-workout-zone-row').slice(0, lines.length)).toEqual(lines)

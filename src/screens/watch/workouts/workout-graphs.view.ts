@@ -1,4 +1,7 @@
-/** The graphs of a workout: bars for every measure, and what stands there when the watch has sent nothing to draw. */
+/**
+ * Bar charts for the series of a workout, such as heart rate or pace, and the note that replaces them if
+ * there is no data.
+ */
 import {
   buildAdaptiveHeartRateScale,
   buildWorkoutScale,
@@ -14,7 +17,7 @@ import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderMobileBarsChart } from '../charts/bars-chart.view'
 import { buildDeviceWorkoutChartPayload } from '../charts/workout-charts'
-import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { getAxisPercent, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import {
   getDeviceWorkoutHeartRateZonesForRender,
   renderDeviceWorkoutRawZoneSummary,
@@ -23,21 +26,21 @@ import {
 
 const BARS_HEIGHT = 158
 
-/** The first measure as a graph, the others by name. */
+/** Renders the chart of the first series, and only the names of the others. */
 export function renderDeviceWorkoutGraph(
   workout: DeviceWorkout,
   context: WatchWorkoutDetailContext | null,
   series: readonly DeviceWorkoutGraphSeries[] = buildDeviceWorkoutGraphSeries(workout, context),
 ): Markup {
   const [main, ...others] = series
-  if (!main) return renderDeviceWorkoutRawZoneSummary(workout) ?? renderNothingToDraw()
+  if (!main) return renderDeviceWorkoutRawZoneSummary(workout) ?? renderNoGraphsNote()
   return html`<div class="device-workout-graph">
     ${renderDeviceWorkoutSeriesGraph(main, workout)}
     ${others.length > 0 && html`<p class="device-workout-secondary-series muted">${others.map(({ label }) => html`<span>${label}</span> `)}</p>`}
   </div>`
 }
 
-const renderNothingToDraw = () => html`<section class="watch-workout-data-note">
+const renderNoGraphsNote = () => html`<section class="watch-workout-data-note">
   <strong>Графики пока недоступны</strong>
   <p>Часы отдали тренировку, но без точек пульса, SpO2 или стресса рядом со стартом. После следующей синхронизации данные появятся здесь, если часы их передадут.</p>
 </section>`
@@ -52,16 +55,16 @@ export function renderDeviceWorkoutSeriesGraph(
   const figures = isHeartRate
     ? 'ЧСС, уд/мин'
     : `мин ${valueLabel(lowest)} · сред ${valueLabel(mean)} · макс ${valueLabel(highest)}`
-  const column = renderChartColumn(series, workout)
+  const chartColumn = renderChartColumn(series, workout)
   return html`<div class="device-workout-series ${key}">
     <p class="device-workout-series-caption"><strong>${label}</strong> <small>${[figures, detail].filter(Boolean).join(' · ')}</small></p>
     ${
       isHeartRate
         ? html`<div class="device-workout-heart-rate-layout">
-          ${column}
+          ${chartColumn}
           ${renderZonePanel(getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)))}
         </div>`
-        : column
+        : chartColumn
     }
   </div>`
 }
@@ -83,11 +86,11 @@ function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWork
   </div>`
 }
 
-/** How much of the workout the points cover. */
+/** Renders a bar that shows for which part of the workout there are samples. */
 function renderCoverage(axis: TimeAxis, first: number, last: number, isNamed: boolean): Markup {
-  const start = getPlaceOnAxis(axis, first)
-  const width = Math.max(2, getPlaceOnAxis(axis, last) - start)
-  const share = getPlaceOnAxis(axis, axis.start + last - first)
+  const start = getAxisPercent(axis, first)
+  const width = Math.max(2, getAxisPercent(axis, last) - start)
+  const share = getAxisPercent(axis, axis.start + last - first)
   return html`<div class="device-workout-coverage-bar"><i style="margin-inline-start: ${start.toFixed(2)}%; inline-size: ${width.toFixed(2)}%"></i></div>
     ${isNamed && html`<p class="device-workout-coverage-note">Покрытие данных: ${Math.round(share)}%</p>`}`
 }

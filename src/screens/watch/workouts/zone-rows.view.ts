@@ -7,20 +7,23 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { getLongestBridge, getTimeAxis } from './time-axis'
+import { getMaxGap, getTimeAxis } from './time-axis'
 
-/** What the watch has counted is shown as it is; without it the workout's own points are counted. */
+/**
+ * Returns the heart rate zones that the watch has calculated. If there are none, calculates them from the
+ * samples of the workout.
+ */
 export function getDeviceWorkoutHeartRateZonesForRender(
   workout: DeviceWorkout,
   series: DeviceWorkoutGraphSeries,
   estimatedMax: number,
 ): HeartRateZone[] {
-  const counted = getDeviceWorkoutRawHeartRateZones(workout)
+  const zonesFromWatch = getDeviceWorkoutRawHeartRateZones(workout)
   const { samples, source } = series
   const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
-  return counted.length > 0 || source !== 'workout' || !axis
-    ? counted
-    : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getLongestBridge(axis, samples))
+  return zonesFromWatch.length > 0 || source !== 'workout' || !axis
+    ? zonesFromWatch
+    : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getMaxGap(axis, samples))
 }
 
 export function renderDeviceWorkoutZoneRows(
@@ -28,7 +31,7 @@ export function renderDeviceWorkoutZoneRows(
   className = 'device-workout-zone-row',
 ): Markup {
   return html`${zones.map(({ zone, percent, durationMs }) => {
-    // A sliver stays visible.
+    // Keeps the bar visible if the zone has only a small share.
     const width = percent === 0 ? '0' : Math.max(2, percent).toFixed(1)
     return html`<div class="${className} z${zone}">
       <span class="zone-number">${zone}</span>
@@ -38,7 +41,9 @@ export function renderDeviceWorkoutZoneRows(
   })}`
 }
 
-/** For a workout of which the watch has sent the times in its zones and no points; else null. */
+/**
+ * Renders the heart rate zones of a workout without samples, or returns null if the watch has not sent any.
+ */
 export function renderDeviceWorkoutRawZoneSummary(workout: DeviceWorkout): Markup | null {
   const zones = renderDeviceWorkoutRawZones(workout)
   if (!zones) return null
@@ -49,13 +54,13 @@ export function renderDeviceWorkoutRawZoneSummary(workout: DeviceWorkout): Marku
   </section>`
 }
 
-/** The times in the zones as the watch has counted them; null when it has sent none. */
+/** Renders the heart rate zones that the watch has calculated, or returns null if there are none. */
 export function renderDeviceWorkoutRawZones(workout: DeviceWorkout): Markup | null {
   const zones = getDeviceWorkoutRawHeartRateZones(workout).filter(({ durationMs }) => durationMs > 0)
   return renderZonePanel(zones, 'is-summary-only')
 }
 
-/** Null without any zones. */
+/** Returns null if there are no zones. */
 export function renderZonePanel(
   zones: readonly HeartRateZone[],
   className = '',
