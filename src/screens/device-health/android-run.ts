@@ -49,7 +49,8 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunResult> {
     try {
       if (source === 'health-connect') return await syncFromHealthConnect(run, plan)
       const result = await syncFromWatch(run, plan, evidence)
-      // If the watch had another owner on this day, Health Connect may still have data of the athlete.
+      // Tries the next source if the watch had another owner on this day. Health Connect may still have data
+      // of the athlete.
       if (
         result.status.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE &&
         mayBelongToPreviousOwner(run.entryDate)

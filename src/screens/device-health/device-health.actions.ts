@@ -74,8 +74,8 @@ export class DeviceHealthActions {
   }
 
   /**
-   * True if a running operation prevents this sync. An automatic sync never prevents a manual one, which
-   * starts after it instead.
+   * True if a running operation prevents this sync. A manual sync is not prevented by an automatic `SyncRun`:
+   * it waits until that one has read the device.
    */
   private isBlocked(run: SyncRun, previousRun: SyncRun | null): boolean {
     const { directWatch, syncQueueFlushInFlight } = this.app

@@ -151,7 +151,10 @@ export class HealthWriteActions {
     if (workoutId && !unloadedWorkoutIds.includes(workoutId)) this.hydrateDeviceWorkoutSamples(workoutId)
   }
 
-  /** Returns the new value of `unloadedWorkoutIds`, the workouts whose samples could not be loaded. */
+  /**
+   * Returns a copy of `unloadedWorkoutIds`, the workouts whose samples could not be loaded, with or without
+   * this workout.
+   */
   private getUnloadedWorkoutIds(workoutId: string, isUnloaded: boolean): string[] {
     const others = this.app.state.unloadedWorkoutIds.filter(id => id !== workoutId)
     return isUnloaded ? [...others, workoutId] : others

@@ -59,8 +59,8 @@ export async function syncHealthStoreDays<Day extends HealthStoreDay>(
 }
 
 /** Adds to a message that the workouts of the day are still missing. */
-export const withMissingWorkoutsNote = (saved: string): string =>
-  `${withFullStop(saved)} Тренировки за этот день телефон пока не отдал.`
+export const withMissingWorkoutsNote = (message: string): string =>
+  `${withFullStop(message)} Тренировки за этот день телефон пока не отдал.`
 
 /**
  * Syncs earlier days whose data was incomplete when they were last read from the health store. Use this if

@@ -45,7 +45,7 @@ export function getHealthSyncDecision(
     visible: !document.hidden,
     online: isOnline(app.state),
     currentDay: entryDate === todayValue(),
-    // Also true after a failed or interrupted attempt. Otherwise the automatic syncs would never start for an
+    // Also true after a failed or interrupted attempt. Otherwise there would be no automatic syncs for an
     // athlete who has no data yet.
     sourceEvidenceEstablished:
       hasSourceBackedHealthEvidence(report) ||

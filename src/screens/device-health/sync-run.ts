@@ -50,8 +50,8 @@ export class SyncRun extends DeviceReading {
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent: this.isCurrent }
     const outcomes = workouts ? await healthWrites.submitWorkoutsByDate(workouts, options) : []
-    // Removes workouts of other dates from the totals. Only after the workouts were sent or queued, it is
-    // known under which date each of them is stored.
+    // Removes workouts of other dates from the totals. This must happen after the workouts were sent or
+    // queued, because only then is it known under which date each of them is stored.
     const summary = excludeWorkoutsOfOtherDates(
       day,
       workouts?.workouts ?? [],
@@ -64,8 +64,8 @@ export class SyncRun extends DeviceReading {
   }
 
   /**
-   * Refreshes the data from the server. Skips this if a write was queued, because the server has not
-   * responded then.
+   * Refreshes the data from the server. Skips this if a write was queued, because the server could not be
+   * reached then.
    */
   override async readAgain(outcomes: readonly SubmitOutcome[] = []): Promise<void> {
     if (!outcomes.includes('queued')) await super.readAgain()

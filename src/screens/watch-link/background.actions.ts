@@ -153,6 +153,10 @@ export class WatchBackgroundActions {
     }
   }
 
+  /**
+   * Returns false if the result comes from another watch or can't be processed. In the second case, stores
+   * the error and doesn't try again for an hour.
+   */
   private async processResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<boolean> {
     if (!isResultOfWatch(result, watch.deviceId) || this.hasFailedRecently(result)) return false
     try {
@@ -171,7 +175,7 @@ export class WatchBackgroundActions {
       return false
     }
     if (!watch.isCurrent()) return false
-    if (isDirectWatchServiceSyncSuccessful(result)) watch.updateConfig(buildServicePatch(result))
+    if (isDirectWatchServiceSyncSuccessful(result)) watch.updateConfig(buildBackgroundSyncPatch(result))
     const serviceStatus = await getDirectWatchSyncServiceStatus().catch(() => null)
     if (watch.isCurrent()) {
       this.app.updateDirectWatchDiagnostic({ classicProbe: result, ...(serviceStatus && { serviceStatus }) })
@@ -179,6 +183,10 @@ export class WatchBackgroundActions {
     return true
   }
 
+  /**
+   * Sends the data of the result to the server. Deletes a result without new data. Throws if the data can't
+   * be sent or queued.
+   */
   private async deliverResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
     const { app } = this
     const { deviceId, isCurrent } = watch
@@ -275,7 +283,7 @@ function isWeatherOnly({ authKeyStatus, sentActivityFileProbe }: DirectWatchBack
   return authKeyStatus === 'valid' && sentActivityFileProbe !== true
 }
 
-function buildServicePatch({
+function buildBackgroundSyncPatch({
   backgroundSavedAt,
   syncedAt,
 }: DirectWatchBackgroundSyncResult): Partial<DirectWatchConfig> {

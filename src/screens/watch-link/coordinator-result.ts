@@ -22,7 +22,7 @@ const RESULT_AGE_TOLERANCE_MS = 2000
 const MAX_STATUS_CHECKS = 5
 const STATUS_CHECK_DELAY_MS = 1000
 
-/** A requested background read whose result is awaited. */
+/** Identifies a requested background read, so that its result can be recognized. */
 interface AwaitedResult {
   deviceId: string
   entryDate: string | null

@@ -22,7 +22,6 @@ import { BUSY_SYNC, type ServiceSyncOutcome } from './service-exchange'
 const NOT_CONNECTED_MESSAGE = 'Не удалось открыть прямое подключение часов.'
 const DAY_NOT_READ_MESSAGE = 'Не удалось считать день с часов.'
 
-/** Reads the data of one day from the linked watch. */
 export class WatchDayActions {
   constructor(private readonly app: MobileApp) {}
 

@@ -26,8 +26,8 @@ export interface LinkedWatch {
 }
 
 /**
- * Returns null if no watch is linked, if its authentication key is missing, or if the user has not said yet
- * whose records are on the watch.
+ * Returns the linked watch for an operation that begins now. Returns null if no watch is linked, if its
+ * authentication key is missing, or if the user has not said yet whose records are on the watch.
  */
 export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
   const { authKeyHex, deviceId, deviceName, ownSince = null, wearerAskedAt } = loadDirectWatchConfig()

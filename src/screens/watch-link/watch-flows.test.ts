@@ -50,22 +50,25 @@ it('shows that the data is stored on the phone if the watch is read while offlin
 it('syncs a day without consent only if the athlete selects it, and leaves its files on the watch until then', async () => {
   const { app } = phone
   const athlete = app.state.session.user as MobileUser
-  const hasYesterday = async () => {
+  const isYesterdayOnServer = async () => {
     const { summaries } = await new ServerRecords(server, athlete).load()
     return summaries.some(day => day.entryDate === YESTERDAY && day.sourceDevice === watch.name)
   }
+
   vi.setSystemTime(new Date(`${YESTERDAY}T09:00:00`))
   await phone.finish(app.consent.revokeHealthDataAccess())
   vi.setSystemTime(new Date(`${TODAY}T21:10:00`))
   await phone.finish(app.consent.grantHealthDataAccess())
+
   await readDay()
   await readInBackground()
   await readHistory()
-  expect(await hasYesterday()).toBe(false)
+  expect(await isYesterdayOnServer()).toBe(false)
   expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
+
   await phone.wait(20)
   await readDay(YESTERDAY)
-  expect(await hasYesterday()).toBe(true)
+  expect(await isYesterdayOnServer()).toBe(true)
 })
 
 it('syncs yesterday with the history if the athlete first continued without health data and consented today', async () => {
@@ -75,6 +78,7 @@ it('syncs yesterday with the history if the athlete first continued without heal
   await phone.finish(app.consent.continueWithoutHealthDataSync())
   vi.setSystemTime(new Date(`${TODAY}T21:10:00`))
   await phone.finish(app.consent.grantHealthDataAccess())
+
   await readHistory()
   const { summaries } = await new ServerRecords(server, app.state.session.user as MobileUser).load()
   expect(summaries.map(day => day.entryDate)).toContain(YESTERDAY)
@@ -96,69 +100,77 @@ it.each([
 ])('adds the heart rate to a workout at the second sync if the day samples %s', async (_, time) => {
   vi.setSystemTime(new Date(`${TODAY}T${time}:00`))
   const athlete = phone.app.state.session.user as MobileUser
-  const readPoints = async () => {
+  const fetchSampleCount = async () => {
     const { workouts } = await new ServerRecords(server, athlete).load()
     const own = workouts.filter(workout => workout.entryDate === TODAY && workout.sourceDevice === watch.name)
     return own.find(({ workoutType }) => workoutType === 'wrestling')?.sampleCount
   }
+
   for (const { about, id } of watch.files) {
     if (about.kind === 'daily-details') watch.damage('wrong checksum', id)
   }
   await readDay()
-  expect(await readPoints()).toBe(0)
+  expect(await fetchSampleCount()).toBe(0)
+
   watch.repair()
   vi.setSystemTime(new Date(`${TODAY}T21:30:00`))
   await readDay()
-  expect(await readPoints()).toBe(86)
+  // One sample per minute of the 85-minute workout, including its first and last minute.
+  expect(await fetchSampleCount()).toBe(86)
   expect(countFiles(TODAY)).toBe(0)
 })
 
 it('reduces the total workout time of a day if a later sync returns a shorter workout', async () => {
   const athlete = phone.app.state.session.user as MobileUser
-  const readTotal = async () => {
+  const fetchTotalMinutes = async () => {
     const { summaries } = await new ServerRecords(server, athlete).load()
     return summaries.find(({ entryDate }) => entryDate === TODAY)?.workout?.totalDurationMinutes ?? 0
   }
+
   const [summary] = watch.files.filter(({ about }) => about.kind === 'sports-summary').slice(-1)
-  const whole = summary?.content.activityWorkoutDurationMinutes ?? 0
-  // A wrong duration that looks valid, so that the first sync accepts it.
-  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: whole + 600 }
+  const correctMinutes = summary?.content.activityWorkoutDurationMinutes ?? 0
+  // A wrongTotal duration that looks valid, so that the first sync accepts it.
+  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: correctMinutes + 600 }
   await readDay()
-  const wrong = await readTotal()
-  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: whole }
+  const wrongTotal = await fetchTotalMinutes()
+
+  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: correctMinutes }
   vi.spyOn(watch, 'files', 'get').mockReturnValue(watch.writtenFiles)
   await readDay()
-  expect(await readTotal()).toBe(wrong - 600)
+  expect(await fetchTotalMinutes()).toBe(wrongTotal - 600)
 })
 
 it.each([
   ['the app keeps running', false],
   ['the app was restarted without its local data', true],
-])('keeps a workout unchanged if only half of its files are read again: %s', async (_, hasDied) => {
+])('keeps a workout unchanged if only half of its files are read again: %s', async (_, isRestarted) => {
   const athlete = phone.app.state.session.user as MobileUser
-  const readTraining = async () => {
+  const fetchWorkoutsOfDay = async () => {
     const { summaries, workouts } = await new ServerRecords(server, athlete).load()
     const isOfDay = ({ entryDate }: { entryDate: string }) => entryDate === TODAY
-    const figures = workouts.filter(isOfDay).map(({ rawPayload, syncedAt, ...workout }) => workout)
-    return { figures, total: summaries.find(isOfDay)?.workout }
+    const workoutsOfDay = workouts.filter(isOfDay).map(({ rawPayload, syncedAt, ...workout }) => workout)
+    return { workouts: workoutsOfDay, total: summaries.find(isOfDay)?.workout }
   }
+
   const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
   acknowledge.mockImplementation(async () => {
     watch.forget(watch.files.filter(({ about }) => about.kind === 'sports-summary').map(({ id }) => id))
     throw new Error('Нет связи')
   })
+
   await readDay()
-  const training = await readTraining()
-  expect(training.figures.length).toBeGreaterThan(1)
+  const firstRead = await fetchWorkoutsOfDay()
+  expect(firstRead.workouts.length).toBeGreaterThan(1)
+
   acknowledge.mockRestore()
-  if (hasDied) {
+  if (isRestarted) {
     phone.storage.removeItem('kaldrin.mobile.snapshot')
     phone.storage.removeItem('kaldrin.mobile.directWatchRawCache')
     await phone.restart()
   }
   await readDay()
   expect(countFiles(TODAY)).toBe(0)
-  expect(await readTraining()).toEqual(training)
+  expect(await fetchWorkoutsOfDay()).toEqual(firstRead)
 })
 
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
@@ -193,6 +205,7 @@ it('syncs the history, and keeps its stored outcome if a second sync finds nothi
   expect(phone.said).toContain('История часов загружена: все доступные дни 3 из 3.')
   expect(readConfig()).toMatchObject(outcome)
   expect(watch.files).toEqual([])
+
   await readHistory()
   expect(readConfig()).toMatchObject(outcome)
 })
@@ -222,6 +235,7 @@ it('stops the history sync if the watch rejects the key, and clears the error wh
 it('stops the history sync after the first queued day, and syncs the rest when it is started again online', async () => {
   line.state = 'is cut'
   await readHistory()
+  // The workouts and the summary of the first day.
   expect(phone.modules.loadQueue()).toHaveLength(2)
   expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'partial', lastHistorySyncSuccessDays: 1 })
   expect(countFiles(TODAY)).toBeGreaterThan(0)
@@ -251,7 +265,7 @@ it('still counts the morning workout after an evening sync, although its files w
 })
 
 it('keeps the averages of a day if its last samples are read the next morning', async () => {
-  const readFigures = () => {
+  const getAverages = () => {
     const { deviceHealthSummaries } = phone.app.state.data
     const day = deviceHealthSummaries.find(({ entryDate }) => entryDate === TODAY)
     const { stressAvg, steps } = day?.rawPayload ?? {}
@@ -259,11 +273,11 @@ it('keeps the averages of a day if its last samples are read the next morning', 
   }
   vi.setSystemTime(new Date(`${TODAY}T23:40:00`))
   await readDay()
-  const evening = readFigures()
+  const evening = getAverages()
   expect(evening).toMatchObject({ averageBpm: expect.any(Number), stressAvg: expect.any(Number) })
   vi.setSystemTime(new Date(`${TOMORROW}T09:00:00`))
   await readDay(TOMORROW)
-  expect(readFigures()).toEqual(evening)
+  expect(getAverages()).toEqual(evening)
 })
 
 it.each([
@@ -294,10 +308,10 @@ it("tries a refused background result again only after an hour, and then doesn't
 
   phone.refusedPath = null
   vi.setSystemTime(Date.now() + 3_600_000)
-  const takingOver = background.processDirectWatchBackgroundSyncResult()
+  const processing = background.processDirectWatchBackgroundSyncResult()
   await readInBackground()
   const newer = coordinator.result
-  await phone.finish(takingOver)
+  await phone.finish(processing)
   expect(submit).toHaveBeenCalledTimes(2)
   expect(coordinator.result).toBe(newer)
 })

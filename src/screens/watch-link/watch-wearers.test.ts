@@ -23,19 +23,19 @@ beginInTheEvening()
 it("doesn't send data of the previous athlete's watch after another athlete has signed in", async () => {
   const { directWatch } = phone.phone
   // A watch with a name that no other test has sent to the server.
-  const [own, foreign] = [directWatch.bluetooth.addWatch(3), directWatch.bluetooth.addWatch(3)]
-  await phone.link(own)
+  const [ownWatch, otherWatch] = [directWatch.bluetooth.addWatch(3), directWatch.bluetooth.addWatch(3)]
+  await phone.link(ownWatch)
   phone.app.directWatch.history.syncDirectWatchHistory()
   await phone.wait(12)
   directWatch.delayMs = 15_000
   await phone.wait(5)
   directWatch.delayMs = 0
   const other = await signIn()
-  await phone.link(foreign)
+  await phone.link(otherWatch)
   const config = readConfig()
   await phone.wait(60)
   expect(readConfig()).toEqual(config)
-  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
+  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(ownWatch.name)
 })
 
 describe('a watch with a new owner', () => {
@@ -45,7 +45,7 @@ describe('a watch with a new owner', () => {
     for (let count = 0; count < 6; count += 1) watch = phone.phone.directWatch.bluetooth.addWatch(3)
   })
   const select = ({ id } = watch) => phone.app.directWatch.setup.selectDirectWatchDevice(id)
-  const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchOwnerQuestion(isOwn)
+  const answerOwnerQuestion = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchOwnerQuestion(isOwn)
   /** Signs in another athlete on this phone, who links the same watch with a new key. */
   async function linkAsNextAthlete(): Promise<MobileUser> {
     const user = await signIn()
@@ -54,7 +54,7 @@ describe('a watch with a new owner', () => {
     await phone.finish(phone.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig())
     return user
   }
-  const readDates = async (user: MobileUser) => {
+  const fetchDates = async (user: MobileUser) => {
     const { summaries, workouts } = await new ServerRecords(server, user).load()
     const own = [...summaries, ...workouts].filter(({ sourceDevice }) => sourceDevice === watch.name)
     return [...new Set(own.map(({ entryDate }) => entryDate))].sort()
@@ -67,16 +67,16 @@ describe('a watch with a new owner', () => {
     expect(phone.phone.directWatch.coordinator.status.enabled).toBe(false)
     for (const read of [readDay, readHistory]) await read()
     expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
-    expect(await readDates(next)).toEqual([])
+    expect(await fetchDates(next)).toEqual([])
 
-    answer(false)
+    answerOwnerQuestion(false)
     await phone.wait(2)
     expect(phone.phone.directWatch.coordinator.status.enabled).toBe(true)
     await readHistory()
-    expect(await readDates(next)).toEqual([])
+    expect(await fetchDates(next)).toEqual([])
     vi.setSystemTime(new Date(`${TOMORROW}T23:40:00`))
     await readHistory()
-    expect((await readDates(next)).at(-1)).toBe(TOMORROW)
+    expect((await fetchDates(next)).at(-1)).toBe(TOMORROW)
     expect(watch.files.map(({ id }) => id)).toEqual(expect.arrayContaining(files))
     const { workouts } = await new ServerRecords(server, next).load()
     expect(
@@ -87,27 +87,31 @@ describe('a watch with a new owner', () => {
   it('gives the new owner the heart rate of their first workout, but no samples from before the question', async () => {
     vi.setSystemTime(new Date(`${TODAY}T16:00:00`))
     await linkAsNextAthlete()
-    answer(false)
+    answerOwnerQuestion(false)
     vi.setSystemTime(new Date(`${TODAY}T21:30:00`))
-    const foreign = watch.files.filter(({ startsAt }) => startsAt < Date.parse(readConfig().ownSince ?? ''))
+    const filesOfPreviousOwner = watch.files.filter(
+      ({ startsAt }) => startsAt < Date.parse(readConfig().ownSince ?? ''),
+    )
     const { healthWrites } = phone.app
     const [day, trainings] = [
       vi.spyOn(healthWrites, 'submitDeviceHealthPayload'),
       vi.spyOn(healthWrites, 'submitDeviceWorkoutsPayload'),
     ]
     await readDay()
-    const moments = day.mock.calls.flatMap(([{ samples = [] }]) => samples.map(({ sampledAt }) => sampledAt))
-    expect(moments.sort()[0]?.slice(0, 14)).toBe(`${TODAY}T16:`)
+    const sampleTimes = day.mock.calls.flatMap(([{ samples = [] }]) =>
+      samples.map(({ sampledAt }) => sampledAt),
+    )
+    expect(sampleTimes.sort()[0]?.slice(0, 14)).toBe(`${TODAY}T16:`)
     const own = trainings.mock.calls.flatMap(([{ workouts }]) => workouts)
     expect(own.map(({ samples, workoutType }) => [workoutType, samples.length > 60])).toEqual([
       ['wrestling', true],
     ])
-    expect(watch.files).toEqual(expect.arrayContaining(foreign))
+    expect(watch.files).toEqual(expect.arrayContaining(filesOfPreviousOwner))
   })
 
   it('reports no new files to the new owner on the first evening, but an error if the watch is out of reach', async () => {
     await linkAsNextAthlete()
-    answer(false)
+    answerOwnerQuestion(false)
     const { state } = phone.app
     phone.phone.healthConnect.permission = 'refused'
     for (const read of [
@@ -128,26 +132,26 @@ describe('a watch with a new owner', () => {
   it('delivers the older days if the athlete corrects a wrong "no", and keeps the start date after a second "no"', async () => {
     const { setup } = phone.app.directWatch
     const athlete = await linkAsNextAthlete()
-    answer(false)
+    answerOwnerQuestion(false)
     const { ownSince } = readConfig()
     vi.setSystemTime(new Date(`${TOMORROW}T21:00:00`))
     setup.reopenOwnerQuestion()
     await readDay(TOMORROW)
     expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
-    answer(false)
+    answerOwnerQuestion(false)
     expect(readConfig()).toMatchObject({ ownSince })
     setup.reopenOwnerQuestion()
-    answer(true)
+    answerOwnerQuestion(true)
     await readHistory()
-    expect(await readDates(athlete)).toContain(TODAY)
+    expect(await fetchDates(athlete)).toContain(TODAY)
   })
 
   it("delivers all files to an athlete who confirms the ownership, and doesn't ask again after a sign-out", async () => {
     const athlete = await linkAsNextAthlete()
-    answer(true)
+    answerOwnerQuestion(true)
     await readHistory()
     expect(watch.files).toEqual([])
-    expect((await readDates(athlete)).length).toBeGreaterThan(2)
+    expect((await fetchDates(athlete)).length).toBeGreaterThan(2)
 
     phone.app.session.handleLogout()
     await phone.wait(3)
@@ -173,7 +177,7 @@ describe('a watch with a new owner', () => {
     beforeEach(async () => {
       athlete = await linkAsNextAthlete()
       key = readConfig().authKeyHex ?? ''
-      answer(true)
+      answerOwnerQuestion(true)
       await readDay()
     })
 
@@ -182,15 +186,15 @@ describe('a watch with a new owner', () => {
       expect([await enterKey(MISTYPED), await enterKey(key)]).toEqual([true, false])
       const files = () => watch.files.map(({ id }) => id)
       vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
-      const [next, foreign] = [watch.showNewKey(), files()]
+      const [next, filesOfOtherPhone] = [watch.showNewKey(), files()]
       expect(await enterKey(next)).toBe(true)
       await readDay(TOMORROW)
-      expect(await readDates(athlete)).not.toContain(TOMORROW)
-      answer(false)
+      expect(await fetchDates(athlete)).not.toContain(TOMORROW)
+      answerOwnerQuestion(false)
       expect([await enterKey(MISTYPED), await enterKey(next)]).toEqual([false, false])
       await readHistory()
-      expect(await readDates(athlete)).not.toContain(TOMORROW)
-      expect(files()).toEqual(expect.arrayContaining(foreign))
+      expect(await fetchDates(athlete)).not.toContain(TOMORROW)
+      expect(files()).toEqual(expect.arrayContaining(filesOfOtherPhone))
     })
 
     it('reads the records since the question if it is answered a day later, also if the key is entered twice', async () => {
@@ -199,7 +203,7 @@ describe('a watch with a new owner', () => {
       const { wearerAskedAt } = readConfig()
       vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
       expect(await enterKey(next)).toBe(true)
-      answer(false)
+      answerOwnerQuestion(false)
       expect(readConfig()).toMatchObject({ ownSince: wearerAskedAt })
     })
 

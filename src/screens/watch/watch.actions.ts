@@ -2,7 +2,10 @@ import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
 import type { MobileApp } from '../app/mobile-app'
 import { CLOSED_WATCH_VIEWS } from '../common/state'
 
-/** Opens and closes the detail views of the watch screen. */
+/**
+ * Opens and closes the detail views of the watch screen: one metric, one workout, the workout history, and
+ * the settings.
+ */
 export class WatchActions {
   constructor(private readonly app: MobileApp) {}
 

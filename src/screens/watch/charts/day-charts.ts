@@ -1,4 +1,4 @@
-/** Builds the charts of one day for heart rate, SpO₂ and stress. */
+/** Builds the chart data of one day for heart rate, SpO₂ and stress. */
 import { getLocalDayBounds, type LocalDayBounds } from '../../../lib/dates'
 import {
   buildAdaptiveHeartRateScale,

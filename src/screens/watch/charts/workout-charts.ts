@@ -1,4 +1,4 @@
-/** Builds the charts of a workout, for example of its heart rate or pace. */
+/** Builds the chart data of a workout, for example for its heart rate or pace. */
 import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
