@@ -33,8 +33,9 @@ export class DeviceHealthActions {
   }
 
   /**
-   * Starts the automatic syncs: at the start of the app, every minute, and when the app becomes visible. Call
-   * this only once, because the timers keep running when another user signs in.
+   * Starts the automatic syncs: at the start of the app, when it becomes visible, and every minute after
+   * sending the queued health data. Call this only once, because the timers keep running when another user
+   * signs in.
    */
   startHealthSyncReliabilityLifecycle(): void {
     const syncToday = (trigger: HealthSyncTrigger) => this.syncDeviceHealth(todayValue(), { trigger })
