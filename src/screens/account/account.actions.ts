@@ -5,7 +5,10 @@ import { beginOperation, type OperationOptions } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
 
-/** The server deletes the account at the end of a term; until then the request can be taken back. */
+/**
+ * Requests the deletion of the account and cancels the request. The server deletes the account only after a
+ * waiting period.
+ */
 export class AccountActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -17,11 +20,16 @@ export class AccountActions {
       app.update({ accountDeletionConfirmationOpen: false, error })
       return
     }
-    const operation = beginOperation(app, 'requestAccountDeletion', aboutAccount(copy.sendingDeletion))
+    const operation = beginOperation(
+      app,
+      'requestAccountDeletion',
+      withMessageOnAllScreens(copy.sendingDeletion),
+    )
     try {
       const { request } = await operation.owner.api.requestAccountDeletion()
       if (!operation.owner.isCurrent()) return
-      // It concerns athletes alone. Should the phone be too full to store it, its alert stays.
+      // Does nothing for other roles. If the storage is full, this shows an error, which stays visible beside
+      // the message below.
       await app.consent.revokeHealthDataAccess()
       operation.end(
         {},
@@ -43,7 +51,10 @@ export class AccountActions {
     }
   }
 
-  /** The answer to the request was lost, or it was made elsewhere. A consent that was given after it holds. */
+  /**
+   * Revokes the consent to health data if a pending deletion request is newer. The request may have been made
+   * on another device, or the app may not have received the response.
+   */
   async followDeletionRequest(): Promise<void> {
     const { app } = this
     const { accountDeletionRequest: request, healthDataConsent } = app.state
@@ -60,7 +71,11 @@ export class AccountActions {
       this.app.update({ error: copy.internetForCancellation })
       return
     }
-    const operation = beginOperation(this.app, 'cancelAccountDeletion', aboutAccount(copy.cancellingDeletion))
+    const operation = beginOperation(
+      this.app,
+      'cancelAccountDeletion',
+      withMessageOnAllScreens(copy.cancellingDeletion),
+    )
     try {
       const { request } = await operation.owner.api.cancelAccountDeletion()
       operation.end(
@@ -78,5 +93,11 @@ export class AccountActions {
   }
 }
 
-/** The outcome is told wherever the user has gone in the meantime. */
-const aboutAccount = (message: string): OperationOptions => ({ describeView: () => null, patch: { message } })
+/**
+ * Options for an operation whose outcome is shown on every screen, because it doesn't depend on the selected
+ * athlete or day.
+ */
+const withMessageOnAllScreens = (message: string): OperationOptions => ({
+  describeView: () => null,
+  patch: { message },
+})

@@ -3,17 +3,18 @@ import { onEach } from '../../lib/hooks'
 import type { PhoneOwnership } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 
-/** Consent, the deletion of the account, and push notifications. */
+/** Binds the controls for health data consent, account deletion and push notifications. */
 export function bindAccountHooks(app: MobileApp, root: HTMLElement): void {
-  const onClick = (hook: string, start: () => void) => onEach(root, hook, 'click', start)
+  const onClick = (attribute: string, action: () => void) => onEach(root, attribute, 'click', action)
 
   onClick('data-health-consent-grant', () => app.consent.grantHealthDataAccess())
   onEach(root, 'data-health-phone', 'click', ({ dataset }) =>
-    app.consent.answerWhosePhone(dataset['healthPhone'] as PhoneOwnership),
+    app.consent.savePhoneOwnership(dataset['healthPhone'] as PhoneOwnership),
   )
   onClick('data-health-onboarding-skip', () => app.consent.continueWithoutHealthDataSync())
   onClick('data-health-consent-revoke', () => {
-    // The same operation follows a late answer of the server, so it waits for a control in use.
+    // Removes the focus from the button. `revokeHealthDataAccess` also runs in the background, so its render
+    // waits as long as a control has the focus.
     blurActiveControl()
     app.consent.revokeHealthDataAccess()
   })

@@ -6,7 +6,7 @@ import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 
 const granted = { healthDataConsent: grantHealthDataConsent() }
 
-it('opens the watch screen and reads the day once the phone permits it', async () => {
+it('opens the watch screen and syncs today after the phone has granted the permission', async () => {
   const { app } = openSignedInApp(ATHLETE)
   const phone = openPhone('android')
   const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockResolvedValue(null)
@@ -17,7 +17,7 @@ it('opens the watch screen and reads the day once the phone permits it', async (
   expect(sync).toHaveBeenCalledWith(app.state.selectedDayDate, { trigger: 'onboarding' })
 })
 
-it('says what the phone said when it does not permit it', async () => {
+it('shows the reason if the phone refuses the permission', async () => {
   const { app } = openSignedInApp(ATHLETE)
   openPhone('android').healthConnect.choice = 'refused'
   await app.consent.grantHealthDataAccess()
@@ -25,7 +25,7 @@ it('says what the phone said when it does not permit it', async () => {
   expect(app.state).toMatchObject({ error: 'Доступ к Health Connect не разрешён.', isBusy: false })
 })
 
-it('does not call the permissions missing when the first reading fails', async () => {
+it('shows the error of the first sync, not a missing permission, if the sync fails', async () => {
   const { app } = openSignedInApp(ATHLETE)
   openPhone('ios')
   vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockRejectedValue(new Error('Часы заняты.'))
@@ -34,7 +34,7 @@ it('does not call the permissions missing when the first reading fails', async (
   expect(app.state).toMatchObject({ error: 'Часы заняты.', isBusy: false, message: null })
 })
 
-it('stays where it is when the consent is withdrawn while the phone asks', async () => {
+it('stays on the same screen if the athlete revokes the consent while the permission screen is open', async () => {
   const { app } = openSignedInApp(ATHLETE, granted)
   openPhone('ios').appleHealth.requestAuthorization = async () => {
     await app.consent.revokeHealthDataAccess()
@@ -46,7 +46,7 @@ it('stays where it is when the consent is withdrawn while the phone asks', async
   expect(app.state.message).toMatch(/^Согласие отозвано/)
 })
 
-it('closes the gate before the watch is switched off', async () => {
+it('forbids the use of health data before the background sync of the watch has stopped', async () => {
   const { app } = openSignedInApp(ATHLETE, granted)
   vi.spyOn(app.consent, 'disableHealthDataBackgroundSync').mockReturnValue(new Promise(() => {}))
   app.consent.revokeHealthDataAccess()
@@ -55,7 +55,7 @@ it('closes the gate before the watch is switched off', async () => {
   expect(app.state.error).toMatch(/^Сначала откройте «Конфиденциальность»/)
 })
 
-it('lets nobody but an athlete agree', async () => {
+it('refuses the consent of a coach', async () => {
   const { app } = openSignedInApp(COACH, granted)
   await app.consent.grantHealthDataAccess()
 

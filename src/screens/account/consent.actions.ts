@@ -37,10 +37,13 @@ import type { AppState } from '../common/state'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
-const terms = getHealthDataConsentCopy('ru')
+const consentCopy = getHealthDataConsentCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
 
-/** Health data is read, queued and sent only between an athlete's grant and the end of it, on this phone. */
+/**
+ * Manages the athlete's consent to the use of health data. Without it, the app reads, queues and sends no
+ * health data.
+ */
 export class ConsentActions {
   constructor(private readonly app: MobileApp) {}
 
@@ -50,8 +53,9 @@ export class ConsentActions {
   }
 
   /**
-   * Ask it after every wait: false for good once the user has left or the consent has changed. One that is taken back
-   * and given again is another one: what was read under the first is not sent.
+   * Returns a function that is true as long as the same user is signed in and the consent has not changed.
+   * Call it after every `await`. It stays false if the athlete revokes the consent and gives it again, so
+   * that data from before is not sent.
    */
   captureHealthDataConsent(): () => boolean {
     const { app } = this
@@ -60,7 +64,9 @@ export class ConsentActions {
     return () => signIn.isCurrent() && app.state.healthDataConsent === healthDataConsent
   }
 
-  /** The gate of everything that touches health data. An automatic run passes `silent` and tells nobody. */
+  /**
+   * Returns false without consent. Unless `silent` is set, this also shows an error and clears the busy flag.
+   */
   requireHealthDataConsent(silent = false): boolean {
     if (this.hasHealthDataConsent()) return true
     if (!silent) {
@@ -82,32 +88,37 @@ export class ConsentActions {
       return
     }
     if (isHealthDataConsentGranted(healthDataConsent)) {
-      await this.agree(user.id, healthDataConsent)
+      await this.applyConsent(user.id, healthDataConsent)
       return
     }
     const now = new Date().toISOString()
-    // It is later than a deletion that was requested before, also where the phone's clock is behind the server's.
+    // The consent must not be older than a deletion request that was made before, even if the device clock is
+    // behind the server's. Otherwise `followDeletionRequest` would revoke it.
     const moment = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
     const consent = grantHealthDataConsent(moment, healthDataConsent)
-    await this.agree(user.id, withPhoneOwner(user.id, consent))
+    await this.applyConsent(user.id, withPhoneOwner(user.id, consent))
   }
 
-  /** A borrowed phone holds its owner's nights and trainings: without a "yes" nothing of it is read. */
-  async answerWhosePhone(phone: PhoneOwnership): Promise<void> {
+  /**
+   * Stores whose phone this is. The health store of a borrowed phone contains its owner's data, so it is read
+   * only if the athlete answers that the phone is their own.
+   */
+  async savePhoneOwnership(phone: PhoneOwnership): Promise<void> {
     const { healthDataConsent, session } = this.app.state
     if (session.user && this.hasHealthDataConsent()) {
-      await this.agree(session.user.id, { ...healthDataConsent, phone })
+      await this.applyConsent(session.user.id, { ...healthDataConsent, phone })
     }
   }
 
-  private async agree(userId: string, consent: HealthDataConsent): Promise<void> {
+  private async applyConsent(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this
     const { healthDataConsent, selectedScreen } = app.state
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
     const error = isStored ? null : copy.consentNotStored
-    // That the phone is not theirs holds from now on, also when it is full.
-    const isTakenBack = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
-    if (error && !isTakenBack) {
+    // If the storage is full, a new consent is refused. The answer that the phone belongs to somebody else
+    // still applies until the app is closed.
+    const isRestriction = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
+    if (error && !isRestriction) {
       app.update({ error })
       return
     }
@@ -115,10 +126,11 @@ export class ConsentActions {
       const patch = { healthDataConsent: consent, message: copy.consentSaved }
       const operation = beginOperation(app, 'grantHealthDataAccess', { patch })
       app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
-      await this.openSystemPermissions(operation)
+      await this.requestPermissionsAndSync(operation)
       return
     }
-    // What the phone has given after a mistaken "yes" is not sent any more.
+    // If the phone is borrowed, deletes queued data from its health store. It may have been queued after a
+    // wrong answer.
     const { queue } = removeQueuedHealthDataActions(loadQueue(), userId, consent)
     tryToStore(() => saveQueue(queue))
     const isBorrowed = consent.phone === 'borrowed'
@@ -126,43 +138,43 @@ export class ConsentActions {
       error,
       healthDataConsent: consent,
       queue: loadQueue(),
-      message: isBorrowed ? terms.phoneBorrowed : null,
+      message: isBorrowed ? consentCopy.phoneBorrowed : null,
       ...(isBorrowed && selectedScreen === 'health-onboarding' && { selectedScreen: 'dashboard' }),
     })
-    // The athlete's own watch is read all the same.
+    // A linked watch belongs to the athlete. Its background sync is allowed on a borrowed phone too.
     app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
   }
 
-  /** The athlete's "no" on the first screen. */
+  /** Declines the consent on the onboarding screen and opens the dashboard. */
   async continueWithoutHealthDataSync(): Promise<void> {
-    const withdrawal = await this.withdraw(
+    const result = await this.endConsent(
       declineHealthDataConsent(undefined, this.app.state.healthDataConsent),
     )
-    if (!withdrawal) return
-    this.app.update({ ...withdrawal.patch, isBusy: false, message: null, selectedScreen: 'dashboard' })
+    if (!result) return
+    this.app.update({ ...result.patch, isBusy: false, message: null, selectedScreen: 'dashboard' })
     this.app.scrollToScreenTop()
   }
 
   async revokeHealthDataAccess(): Promise<void> {
-    const withdrawal = await this.withdraw(revokeHealthDataConsent(this.app.state.healthDataConsent))
-    if (!withdrawal) return
-    const { patch, removedCount } = withdrawal
+    const result = await this.endConsent(revokeHealthDataConsent(this.app.state.healthDataConsent))
+    if (!result) return
+    const { patch, removedCount } = result
     const message = removedCount > 0 ? copy.consentRevokedWithQueue(removedCount) : copy.consentRevoked
     this.app.updateInBackground({ ...patch, message })
   }
 
-  /** Stops what the phone does with the watch while the application is closed. The pairing stays. */
+  /** Stops the background sync of the linked watch. The watch stays linked. */
   async disableHealthDataBackgroundSync(): Promise<void> {
     if (!isDirectWatchRuntime()) return
-    const off = {
+    const disabledConfig = {
       authKeyHex: null,
       deviceId: null,
       deviceName: null,
       enabled: false,
       healthDataConsentGranted: false,
     }
-    // A phone without one of them still has to switch off the others.
-    await configureDirectWatchSyncCoordinator(off).catch(() => {})
+    // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
+    await configureDirectWatchSyncCoordinator(disabledConfig).catch(() => {})
     await stopDirectWatchSyncService().catch(() => {})
     await clearDirectWatchBackgroundSyncResult().catch(() => {})
   }
@@ -171,13 +183,13 @@ export class ConsentActions {
     return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
   }
 
-  private async openSystemPermissions(operation: UserOperation): Promise<void> {
+  private async requestPermissionsAndSync(operation: UserOperation): Promise<void> {
     const { app } = this
     const { isCurrent } = operation.owner
-    const { granted, reason } = await this.askPhone()
+    const { granted, reason } = await this.requestSystemPermissions()
     if (!isCurrent()) return
     if (!this.hasHealthDataConsent()) {
-      // Withdrawn while the phone was asking.
+      // The athlete has revoked the consent while the permission screen was open.
       app.update(operation.release())
     } else if (granted) {
       app.update({
@@ -187,15 +199,15 @@ export class ConsentActions {
         selectedScreen: 'watches',
       })
       app.scrollToScreenTop()
-      await this.readFirstDay(isCurrent)
+      await this.syncToday(isCurrent)
     } else {
       const error = reason || systemPermissionNotGranted
       app.update({ ...operation.release(), error, message: systemPermissionNotGranted })
     }
   }
 
-  /** A phone that fails to ask has permitted nothing. */
-  private async askPhone(): Promise<HealthAuthorization> {
+  /** Asks the user for access to the phone's health store. Treats an error as a refusal. */
+  private async requestSystemPermissions(): Promise<HealthAuthorization> {
     try {
       return await this.requestSystemHealthAuthorization()
     } catch (error) {
@@ -203,7 +215,7 @@ export class ConsentActions {
     }
   }
 
-  private async readFirstDay(isCurrent: () => boolean): Promise<void> {
+  private async syncToday(isCurrent: () => boolean): Promise<void> {
     const { app } = this
     try {
       await app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'onboarding' })
@@ -213,17 +225,18 @@ export class ConsentActions {
   }
 
   /**
-   * The gate closes before anything else, so that nothing starts while the phone tidies up. Null when there is
-   * no athlete, or when they have left before the end.
+   * Declines or revokes the consent and deletes health data that was not sent yet. Changes the state first,
+   * so that no sync can start during the cleanup. Returns null if the user is not an athlete or has changed
+   * meanwhile.
    */
-  private async withdraw(decision: HealthDataConsent): Promise<Withdrawal | null> {
+  private async endConsent(decision: HealthDataConsent): Promise<EndedConsent | null> {
     const { app } = this
     const { user } = app.state.session
     if (user?.role !== 'athlete') return null
     const consent = withPhoneOwner(user.id, decision)
     const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
-    const { isStored, removedCount } = storeWithdrawal(user.id, consent)
+    const { isStored, removedCount } = deleteHealthDataAndSaveConsent(user.id, consent)
     await this.disableHealthDataBackgroundSync()
     if (!isCurrent()) return null
     const patch = {
@@ -235,14 +248,17 @@ export class ConsentActions {
   }
 }
 
-interface Withdrawal {
+interface EndedConsent {
   patch: Partial<AppState>
-  /** Unsent health records that will never be sent. */
+  /** The number of deleted health records that had not been sent yet. */
   removedCount: number
 }
 
-/** What frees room comes first, so that a full phone takes the decision in as well. */
-function storeWithdrawal(userId: string, consent: HealthDataConsent) {
+/**
+ * Deletes the unsent health data, then stores the decision. This order frees space for the decision if the
+ * storage is full.
+ */
+function deleteHealthDataAndSaveConsent(userId: string, consent: HealthDataConsent) {
   clearDirectWatchRawCacheEntries()
   clearHealthSyncReliabilityState(userId)
   const { queue, removedCount } = removeQueuedHealthDataActions(loadQueue(), userId)

@@ -1,19 +1,19 @@
-const PARAMETERS = ['nutritionInvitation', 'invitationToken']
+const TOKEN_PARAMETERS = ['nutritionInvitation', 'invitationToken']
 
-/** The one-time code of a canteen invitation, when the page was opened by its link. */
+/** Returns the one-time code of a canteen invitation if the app was opened with an invitation link. */
 export function readNutritionInvitationTokenFromLocation(): string | null {
   const query = new URLSearchParams(location.search)
-  const token = PARAMETERS.map(name => query.get(name)).find(value => value !== null)
+  const token = TOKEN_PARAMETERS.map(name => query.get(name)).find(value => value !== null)
   return token?.trim() || null
 }
 
-/** A code that stays in the address would go on into bookmarks and the history. */
+/** Removes the code from the address. Otherwise it would get into bookmarks and the browser history. */
 export function clearNutritionInvitationTokenFromLocation(): void {
   try {
     const address = new URL(location.href)
-    for (const name of PARAMETERS) address.searchParams.delete(name)
+    for (const name of TOKEN_PARAMETERS) address.searchParams.delete(name)
     history.replaceState(history.state, '', `${address.pathname}${address.search}${address.hash}`)
   } catch {
-    // Some web views refuse to change the address of a page that came from a file.
+    // Some web views don't allow a page that was loaded from a file to change its address.
   }
 }

@@ -7,7 +7,10 @@ import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderPhoneQuestionScreen } from './phone-question.view'
 
-/** The first screen of an athlete who has a question to answer. Only its two buttons lead out of it. */
+/**
+ * Renders the first screen of an athlete who still has to decide about health data or to say whose phone this
+ * is. It has no tab bar: only its buttons lead to other screens.
+ */
 export function renderHealthDataOnboardingScreen(state: AppState): Markup {
   if (isPhoneOwnerUnknown(state.healthDataConsent)) return renderPhoneQuestionScreen(state)
   const copy = getHealthDataOnboardingCopy('ru')

@@ -14,19 +14,19 @@ beforeEach(() => {
   vi.stubGlobal('confirm', () => true)
 })
 
-/** What another tab leaves in the storage when its user signs out, or somebody else signs in. */
-function changeUser(user: object | null): void {
+/** Changes local storage like another tab in which the user signs out or another user signs in. */
+function changeUserInOtherTab(user: object | null): void {
   localStorage.clear()
   localStorage.setItem(SESSION_KEY, JSON.stringify({ apiBaseUrl: '', sessionToken: null, user }))
 }
 
 it.each([
-  ['nobody', null],
-  ['another', { ...COACH, id: 'other' }],
-])('a page that finds %s signed in sends and stores nothing more, and starts anew', async (_case, user) => {
+  ['has signed out', null],
+  ['has signed in another user', { ...COACH, id: 'other' }],
+])('sends and stores nothing more and reloads the page if another tab %s', async (_change, user) => {
   const { app, server } = coach
   const draft = createDefaultNutritionCoachDraft('a', 'anna', 'kitchen', '2026-03-11')
-  changeUser(user)
+  changeUserInOtherTab(user)
 
   app.update({ nutritionDrafts: { a: draft } })
   app.nutrition.storeTypedMenus()
@@ -39,29 +39,29 @@ it.each([
   expect(reload).toHaveBeenCalledOnce()
 })
 
-it('drops what the server has answered to the cookie of the next user', async () => {
+it('rejects a response that arrives after another user has signed in, because it may belong to their cookie', async () => {
   const { app, server, records } = coach
   records['/coach/diary'] = { entries: [] }
-  const answer = server.hold('GET /coach/diary')
-  const read = app.connection.client().request('/coach/diary')
-  changeUser({ ...COACH, id: 'other' })
-  answer.release()
-  await expect(read).rejects.toMatchObject({ statusCode: null })
+  const heldResponse = server.hold('GET /coach/diary')
+  const response = app.connection.client().request('/coach/diary')
+  changeUserInOtherTab({ ...COACH, id: 'other' })
+  heldResponse.release()
+  await expect(response).rejects.toMatchObject({ statusCode: null })
 })
 
-it('is told by the other tab, and keeps an invitation that only this page holds', () => {
+it('reloads the page when another tab changes the user, but not while an invitation code is typed', () => {
   const { app } = coach
   listenToPage(app)
-  const tell = () => window.dispatchEvent(new StorageEvent('storage', { key: SESSION_KEY }))
-  tell()
+  const notifyOfStorageChange = () => window.dispatchEvent(new StorageEvent('storage', { key: SESSION_KEY }))
+  notifyOfStorageChange()
   expect(reload).not.toHaveBeenCalled()
   app.update({
     session: { ...app.state.session, user: null },
     nutritionInvitationAcceptanceDraft: { fullName: '', token: 'ABC' },
   })
-  tell()
+  notifyOfStorageChange()
   expect(reload).not.toHaveBeenCalled()
   app.update({ nutritionInvitationAcceptanceDraft: null })
-  tell()
+  notifyOfStorageChange()
   expect(reload).toHaveBeenCalledOnce()
 })

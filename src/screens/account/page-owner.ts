@@ -3,49 +3,57 @@ import { loadSignedInUserId, SESSION_KEY } from '../../storage/signed-in-user'
 import type { MobileApp } from '../app/mobile-app'
 
 /**
- * The tabs of a browser share its cookie and its storage, so a sign-out or a sign-in in one of them takes the phone from
- * the user of every other page. Such a page sends, shows and stores nothing more, and starts anew.
+ * Reloads this browser tab if the user has changed in another tab. Tabs share the cookie and local storage,
+ * so a tab of the former user must send and store nothing until it is reloaded.
  */
 export class PageOwner {
-  private isStartingAnew = false
+  private isReloading = false
 
   constructor(private readonly app: MobileApp) {}
 
   listen(): void {
     window.addEventListener('storage', ({ key }) => {
-      if (key === SESSION_KEY || key === null) this.followPhone()
+      if (key === SESSION_KEY || key === null) this.reloadIfUserChanged()
     })
-    // A sleeping page is told of nothing.
+    // A suspended tab receives no `storage` events.
     document.addEventListener('visibilitychange', () => {
-      if (document.visibilityState === 'visible') this.followPhone()
+      if (document.visibilityState === 'visible') this.reloadIfUserChanged()
     })
   }
 
-  /** Ask it before anything is stored that a sign-out takes off the phone. */
+  /**
+   * True if this tab's user is still the one in local storage. Check this before you store data that a
+   * sign-out deletes: otherwise the next user would find it.
+   */
   isSignedIn(): boolean {
     const { user } = this.app.state.session
     return user !== null && loadSignedInUserId() === user.id
   }
 
-  /** For every request. One without a user, such as the sign-in or the end of a sign-out, goes out as it is. */
+  /**
+   * Returns false and reloads the tab if its user is no longer signed in. Requests without a user, such as
+   * the sign-in, are always allowed.
+   */
   maySend(): boolean {
     if (!this.app.state.session.user || this.isSignedIn()) return true
-    this.startAnew()
+    this.reload()
     return false
   }
 
-  private followPhone(): void {
+  private reloadIfUserChanged(): void {
     const { isBusy, nutritionInvitationAcceptanceDraft, session } = this.app.state
-    // A sign-in or a sign-out under way ends here first, and an invitation is in this page alone.
-    const isFree = session.user !== null || !(isBusy || nutritionInvitationAcceptanceDraft)
-    // As the page itself would start: a phone that cannot open the token names a user who has to sign in again.
+    // A tab without a user is not reloaded during a sign-in or sign-out, or while it contains an invitation
+    // code, which is stored nowhere else.
+    const canReload = session.user !== null || !(isBusy || nutritionInvitationAcceptanceDraft)
+    // `loadSession` returns the user that a reloaded tab would have. It returns none if the token can't be
+    // read, although a user is stored.
     const { user } = loadSession(session.apiBaseUrl)
-    if (isFree && user?.id !== session.user?.id) this.startAnew()
+    if (canReload && user?.id !== session.user?.id) this.reload()
   }
 
-  private startAnew(): void {
-    if (this.isStartingAnew) return
-    this.isStartingAnew = true
+  private reload(): void {
+    if (this.isReloading) return
+    this.isReloading = true
     location.reload()
   }
 }

@@ -1,4 +1,7 @@
-/** For whoever has agreed on a phone where another athlete had answered before; nobody else sees any of it. */
+/**
+ * Asks athletes whose phone this is, because its health store may contain data of another person. The
+ * question appears only if another athlete has answered the consent question on this phone before.
+ */
 import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted, isPhoneOwnerUnknown } from '../../privacy/health-data-consent'
@@ -6,38 +9,41 @@ import type { PhoneOwnership } from '../../types/session'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
-const terms = getHealthDataConsentCopy('ru')
+const copy = getHealthDataConsentCopy('ru')
 
-/** Right after the consent, and at the next start as long as it waits. */
+/** Renders the question as a screen, after the consent and at every start until it is answered. */
 export function renderPhoneQuestionScreen({ isBusy }: AppState): Markup {
   return html`<header class="screen-head onboarding-head">
-      <p class="kicker">${terms.title}</p>
-      <h1>${terms.phoneQuestion}</h1>
-      <p>${terms.phoneReason}</p>
+      <p class="kicker">${copy.title}</p>
+      <h1>${copy.phoneQuestion}</h1>
+      <p>${copy.phoneReason}</p>
     </header>
-    <div class="card actions">${renderAnswers(isBusy)}</div>`
+    <div class="card actions">${renderAnswerButtons(isBusy)}</div>`
 }
 
-/** Among the settings, where the answer can be changed. */
-export function renderPhoneQuestion({ healthDataConsent, isBusy }: AppState): Markup | null {
+/**
+ * Renders the question in the privacy settings, or the answer with a button to change it. Returns null if the
+ * athlete was never asked.
+ */
+export function renderPhoneOwnershipSettings({ healthDataConsent, isBusy }: AppState): Markup | null {
   const { phone } = healthDataConsent
   if (isPhoneOwnerUnknown(healthDataConsent)) {
     return html`<div class="note is-warning">
-      <strong>${terms.phoneQuestion}</strong>
-      <p>${terms.phoneReason}</p>
-      <div class="actions">${renderAnswers(isBusy)}</div>
+      <strong>${copy.phoneQuestion}</strong>
+      <p>${copy.phoneReason}</p>
+      <div class="actions">${renderAnswerButtons(isBusy)}</div>
     </div>`
   }
   const isAnswered = phone === 'own' || phone === 'borrowed'
   if (!isAnswered || !isHealthDataConsentGranted(healthDataConsent)) return null
   return html`<div class="note">
-    <p>${phone === 'own' ? terms.phoneOwn : terms.phoneBorrowed}</p>
-    ${renderAnswer('unanswered', terms.phoneAskAgain, isBusy)}
+    <p>${phone === 'own' ? copy.phoneOwn : copy.phoneBorrowed}</p>
+    ${renderAnswerButton('unanswered', copy.phoneAskAgain, isBusy)}
   </div>`
 }
 
-const renderAnswers = (isBusy: boolean): Markup =>
-  html`${renderAnswer('own', terms.phoneYes, isBusy)} ${renderAnswer('borrowed', terms.phoneNo, isBusy)}`
+const renderAnswerButtons = (isBusy: boolean): Markup =>
+  html`${renderAnswerButton('own', copy.phoneYes, isBusy)} ${renderAnswerButton('borrowed', copy.phoneNo, isBusy)}`
 
-const renderAnswer = (answer: PhoneOwnership, label: string, isBusy: boolean): Markup =>
+const renderAnswerButton = (answer: PhoneOwnership, label: string, isBusy: boolean): Markup =>
   html`<button class="secondary-action" type="button" data-health-phone="${answer}" ${lockWhileBusy(isBusy)}>${label}</button>`

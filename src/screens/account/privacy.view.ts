@@ -11,11 +11,11 @@ import type { AccountDeletionRequest } from '../../types/session'
 import { renderBullets } from '../common/bullets.view'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
-import { renderPhoneQuestion } from './phone-question.view'
+import { renderPhoneOwnershipSettings } from './phone-question.view'
 import { renderPushSettingsContent } from './push.view'
 
 const copy = getPrivacyAccountCopy('ru')
-const terms = getHealthDataConsentCopy('ru')
+const consentCopy = getHealthDataConsentCopy('ru')
 
 export function renderPrivacyScreen(state: AppState): Markup {
   const { apiBaseUrl, user } = state.session
@@ -37,16 +37,16 @@ function renderHealthData(state: AppState): Markup {
     case 'athlete':
       return renderHealthDataConsent(state)
     case 'canteen':
-      return renderBoundary(
+      return renderAccessNote(
         'Граница доступа столовой',
         'Столовая видит только код выдачи, текущую версию меню, граммы, рецепт и ограничения для кухни. Профиль и тренировочные данные спортсмена ей недоступны.',
       )
     default:
-      return renderBoundary(copy.coachHealthTitle, copy.coachHealthNote)
+      return renderAccessNote(copy.coachHealthTitle, copy.coachHealthNote)
   }
 }
 
-function renderBoundary(title: string, note: string): Markup {
+function renderAccessNote(title: string, note: string): Markup {
   return html`<section class="card">
     <header class="card-head"><h3>${title}</h3></header>
     <p>${note}</p>
@@ -56,40 +56,40 @@ function renderBoundary(title: string, note: string): Markup {
 function renderHealthDataConsent(state: AppState): Markup {
   const consent = state.healthDataConsent
   const isGranted = isHealthDataConsentGranted(consent)
-  const statusOff = consent.status === 'revoked' ? terms.statusRevoked : terms.statusNotGranted
+  const statusOff = consent.status === 'revoked' ? consentCopy.statusRevoked : consentCopy.statusNotGranted
   return html`<section class="card">
     <header class="card-head">
       <p class="kicker">${copy.sourceLabel}</p>
-      <h3>${terms.title}</h3>
+      <h3>${consentCopy.title}</h3>
     </header>
-    <span class="chip ${isGranted ? 'is-granted' : 'is-off'}">${isGranted ? terms.statusGranted : statusOff}</span>
-    <p>${terms.summary}</p>
+    <span class="chip ${isGranted ? 'is-granted' : 'is-off'}">${isGranted ? consentCopy.statusGranted : statusOff}</span>
+    <p>${consentCopy.summary}</p>
     <div class="rows">
       <details data-keep="consent data" ${!isGranted && 'open'}>
-        <summary><h4>${terms.dataHeading}</h4></summary>
-        ${renderBullets(terms.dataItems)}
+        <summary><h4>${consentCopy.dataHeading}</h4></summary>
+        ${renderBullets(consentCopy.dataItems)}
       </details>
       <details data-keep="consent purposes" ${!isGranted && 'open'}>
-        <summary><h4>${terms.purposeHeading}</h4></summary>
+        <summary><h4>${consentCopy.purposeHeading}</h4></summary>
         <div class="stack">
-          ${renderBullets(terms.purposeItems)}
-          <p class="muted">${terms.disclosure}</p>
-          <p class="muted">${terms.noAi}</p>
+          ${renderBullets(consentCopy.purposeItems)}
+          <p class="muted">${consentCopy.disclosure}</p>
+          <p class="muted">${consentCopy.noAi}</p>
         </div>
       </details>
     </div>
-    <p class="muted">${terms.controls}</p>
-    ${renderPhoneQuestion(state)}
+    <p class="muted">${consentCopy.controls}</p>
+    ${renderPhoneOwnershipSettings(state)}
     <div class="actions">
       ${
         !(isGranted && isOtherUsersPhone(consent)) &&
         html`<button class="primary-action" type="button" data-health-consent-grant>
-          ${isGranted ? terms.checkPermissions : terms.grant}
+          ${isGranted ? consentCopy.checkPermissions : consentCopy.grant}
         </button>`
       }
       ${
         isGranted &&
-        html`<button class="secondary-action is-danger" type="button" data-health-consent-revoke>${terms.revoke}</button>`
+        html`<button class="secondary-action is-danger" type="button" data-health-consent-revoke>${consentCopy.revoke}</button>`
       }
     </div>
     <p class="muted">${copy.consentVersion}: ${consent.version}</p>
@@ -145,7 +145,10 @@ export function formatAccountDeletionStatus(status: string, texts = copy): strin
   return texts[DELETION_STATUS_LABELS.get(status) ?? 'statusNone']
 }
 
-/** The public pages open in the phone's browser, which must not learn where the reader came from. */
+/**
+ * Renders links to public pages and contacts. The pages open in the phone's browser, which does not receive
+ * the address of this app.
+ */
 function renderLinks(apiBaseUrl: string): Markup {
   const renderPage = (path: string, label: string) => {
     const address = buildPublicWebUrl(apiBaseUrl, `${path}?lang=${resolveHealthDataConsentLocale('ru')}`)

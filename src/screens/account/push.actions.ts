@@ -25,7 +25,7 @@ export class PushActions {
     await resumePush({
       userId: user.id,
       api: owner.api,
-      onStateChange: state => this.showState(state),
+      onStateChange: state => this.renderPushState(state),
       onTarget: target => this.openTarget(target, owner),
     })
   }
@@ -41,19 +41,19 @@ export class PushActions {
     onFirst(root, 'data-push-refresh', 'click', () => this.connectPush())
   }
 
-  private showState(state: PushState): void {
+  private renderPushState(state: PushState): void {
     const block = this.app.root.querySelector('[data-push-settings]')
     if (block && updatePushSettings(block, state)) this.bindPushSettings()
   }
 
   /**
-   * The notification may be newer than everything on the phone, so its plan is read first. Until that is found the
-   * page stays with the athlete and the day that the user looks at.
+   * Opens the training plan of a notification that the user has tapped. If the plan is not loaded yet,
+   * fetches it first. Meanwhile the selected athlete and day stay as they are.
    */
   private async openTarget(target: PushTarget, owner: SignIn): Promise<void> {
     const { app } = this
     if (!owner.isCurrent()) return
-    if (!this.findPlan(target)) await this.readPlan(target)
+    if (!this.findPlan(target)) await this.fetchPlan(target)
     if (!owner.isCurrent()) return
     const plan = this.findPlan(target)
     if (!plan) {
@@ -63,19 +63,20 @@ export class PushActions {
     app.setQuietly({
       selectedAthleteId: plan.athleteId,
       selectedDayDate: plan.day.dayDate,
-      // With the screen still to come: an athlete's home would go back to today while the answers are awaited.
-      selectedScreen: this.getScreen(),
+      // Selects the screen before the refresh. The athlete's dashboard would select today while the refresh
+      // is running.
+      selectedScreen: this.getTargetScreen(),
     })
     await app.refresh.refreshData(true)
     if (owner.isCurrent()) this.openPlan(this.findPlan(target) ?? plan, target)
   }
 
-  private readPlan({ athleteId, entryDate }: PushTarget): Promise<void> {
+  private fetchPlan({ athleteId, entryDate }: PushTarget): Promise<void> {
     const day = entryDate ? ({ entryDate, planMode: 'day' } as const) : ({ planMode: 'active' } as const)
     return this.app.reads.refreshTrainingData({ athleteId, domains: ['plans'], force: true, ...day })
   }
 
-  private getScreen(): ScreenId {
+  private getTargetScreen(): ScreenId {
     return this.app.state.session.user?.role === 'athlete' ? 'messages' : 'inbox'
   }
 
@@ -90,17 +91,17 @@ export class PushActions {
     const isAthlete = app.state.session.user?.role === 'athlete'
     const signal = isAthlete ? null : this.findSignal(plan, target)
     app.update({
-      // It would cover the inbox.
+      // Closes the workout details, which would cover the inbox.
       coachDeviceWorkoutDetailId: null,
       coachDiaryInboxSignalId: signal?.id ?? null,
       error: null,
       executionDateFilter: dayDate,
       message: null,
       selectedDayDate: dayDate,
-      selectedScreen: this.getScreen(),
+      selectedScreen: this.getTargetScreen(),
     })
     app.scrollToScreenTop()
-    if (isAthlete) this.showCard(target)
+    if (isAthlete) this.scrollToCard(target)
   }
 
   private findSignal(plan: AssignedPlan, { sourceId }: PushTarget) {
@@ -113,13 +114,14 @@ export class PushActions {
     )
   }
 
-  private showCard({ kind, sourceId }: PushTarget): void {
-    const hook = kind === 'assignment_changed' ? 'data-prescription-change' : 'data-coach-diary-entry-id'
-    const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${hook}]`)]
-    const card = cards.find(element => element.getAttribute(hook) === sourceId)
+  private scrollToCard({ kind, sourceId }: PushTarget): void {
+    const attribute = kind === 'assignment_changed' ? 'data-prescription-change' : 'data-coach-diary-entry-id'
+    const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${attribute}]`)]
+    const card = cards.find(element => element.getAttribute(attribute) === sourceId)
     if (!card) return
     leadIntoMiddle(card)
-    // Once more in the frame that scrolls to the top, and after it.
+    // `scrollToScreenTop` scrolls to the top in the next frame. This runs after it and scrolls back to the
+    // card.
     requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }))
   }
 }

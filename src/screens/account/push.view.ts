@@ -2,33 +2,35 @@ import { getPushState } from '../../integrations/push-notifications'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import type { PushPhase, PushState } from '../../types/push'
 
-/** The content of the block `data-push-settings`. */
+/** Renders the content of the element `data-push-settings`. */
 export function renderPushSettingsContent(state: PushState = getPushState()): Markup {
   return html`<header class="card-head">
       <h3>Уведомления о сообщениях и заданиях</h3>
       <p role="status">${state.message}</p>
     </header>
-    <div class="stack" data-push-choice="${state.phase}">${renderChoice(state.phase)}</div>`
+    <div class="stack" data-push-choice="${state.phase}">${renderPhaseControls(state.phase)}</div>`
 }
 
 /**
- * Changes the block in place, since a status line that is drawn anew is not read out. Answers whether there is
- * a new button to bind: as long as the choice is the same, the present one stays under the finger.
+ * Updates the push settings in place, because screen readers don't announce a status line that was replaced.
+ * Returns true if there are new buttons to bind. As long as the phase stays the same, the buttons are kept,
+ * so that a tap in progress still works.
  */
 export function updatePushSettings(block: Element, { message, phase }: PushState): boolean {
   const status = block.querySelector('[role="status"]')
-  const choice = block.querySelector<HTMLElement>('[data-push-choice]')
+  const controls = block.querySelector<HTMLElement>('[data-push-choice]')
   if (status && status.textContent !== message) status.textContent = message
-  if (!choice || choice.dataset['pushChoice'] === phase) return false
+  if (!controls || controls.dataset['pushChoice'] === phase) return false
 
-  // For the moment without a button, what stands below keeps its place.
-  choice.style.minBlockSize = phase === 'enabling' ? `${choice.offsetHeight}px` : ''
-  choice.dataset['pushChoice'] = phase
-  setMarkup(choice, renderChoice(phase))
+  // While notifications are being enabled there is no button. Keeps the height, so that the content below
+  // doesn't move.
+  controls.style.minBlockSize = phase === 'enabling' ? `${controls.offsetHeight}px` : ''
+  controls.dataset['pushChoice'] = phase
+  setMarkup(controls, renderPhaseControls(phase))
   return true
 }
 
-function renderChoice(phase: PushPhase): Markup {
+function renderPhaseControls(phase: PushPhase): Markup {
   return html`<p class="muted">На экране блокировки — только общее уведомление, без имён, веса и личных показателей.</p>
     ${BUTTONS[phase]}`
 }

@@ -23,27 +23,35 @@ import { type AppState, createViewState } from '../common/state'
 import { clearNutritionInvitationTokenFromLocation } from './invitation-link'
 import { getFirstScreen, loadUserState } from './user-state'
 
-const SHORTEST_PASSWORD = 8
-
-/** Answers that mean: this code opens nothing, or nothing any more. */
-const INVITATION_REFUSALS: ReadonlySet<number | null> = new Set([400, 401, 404, 409, 410])
+const MIN_PASSWORD_LENGTH = 8
 
 /**
- * The only road by which the signed-in user changes. Each of its three operations raises
- * `sessionGeneration`, so that whatever still runs for the former user is dropped when it ends.
+ * HTTP statuses with which the server rejects an invitation code that is unknown, expired or already used.
+ */
+const INVALID_INVITATION_STATUSES: ReadonlySet<number | null> = new Set([400, 401, 404, 409, 410])
+
+/**
+ * Signs users in and out. The signed-in user changes only here. Each change raises `sessionGeneration`:
+ * operations of the former user that are still running compare it and discard their results.
  */
 export class SessionActions {
-  /** The code of an invitation whose acceptance got no answer: the account may be there. */
-  private unansweredInvitation: string | null = null
+  /**
+   * The invitation code of a request that failed without a clear response. The server may have created the
+   * account.
+   */
+  private unconfirmedInvitationToken: string | null = null
 
-  /** How far the page was scrolled when the sign-in came over it. */
-  private coveredPlace = 0
+  /** The scroll position before the sign-in screen was opened. */
+  private scrollTopBeforeSignIn = 0
 
   constructor(private readonly app: MobileApp) {}
 
-  /** For a session that the server has ended. Nothing is left: whoever comes back finds everything as it was. */
+  /**
+   * Shows the sign-in screen to a user whose login session the server has ended. Saves unsaved menus first.
+   * Everything that is open stays in the state, so that the user can continue after signing in.
+   */
   openSignIn(): void {
-    this.coveredPlace = window.scrollY
+    this.scrollTopBeforeSignIn = window.scrollY
     this.app.nutrition.storeTypedMenus()
     this.app.update({ error: null, isSignInOpen: true, message: null })
     this.app.scrollToScreenTop()
@@ -51,16 +59,16 @@ export class SessionActions {
 
   closeSignIn(patch: Partial<AppState> = {}): void {
     this.app.update({ error: null, ...patch, isSignInOpen: false })
-    this.app.scrollToPlace(this.coveredPlace)
+    this.app.scrollToPlace(this.scrollTopBeforeSignIn)
   }
 
   async handleLogin(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    // Exactly as typed: a blank can belong to a password.
-    const typed = new FormData(form)
-    // No password outlives its press: what is refused is typed anew.
+    // Doesn't trim the values, because a password may begin or end with a space.
+    const formData = new FormData(form)
+    // Clears the password before every attempt. If the sign-in fails, the user has to type it again.
     form.reset()
-    const apiBaseUrl = this.chooseServer()
+    const apiBaseUrl = this.getServerAddress()
     app.update({
       busyWith: 'handleLogin',
       error: null,
@@ -72,27 +80,30 @@ export class SessionActions {
     let session: MobileSession
     try {
       const client = new MobileApiClient(apiBaseUrl, null)
-      const answer = await client.login(String(typed.get('email') ?? ''), String(typed.get('password') ?? ''))
-      session = createSession(apiBaseUrl, answer)
+      const response = await client.login(
+        String(formData.get('email') ?? ''),
+        String(formData.get('password') ?? ''),
+      )
+      session = createSession(apiBaseUrl, response)
       if (!session.user) throw new Error('The answer to the sign-in names no user')
     } catch (error) {
       app.update({ error: toFriendlyError(error), isBusy: false })
       return
     }
 
-    const former = app.state.session.user
-    if (former && former.id === session.user?.id) {
-      await this.resume(session)
+    const formerUser = app.state.session.user
+    if (formerUser && formerUser.id === session.user?.id) {
+      await this.continueWithNewSession(session)
       return
     }
-    if (former) await this.giveWay(former.id)
-    if (!(await this.enter(session, 'Вход выполнен'))) return
+    if (formerUser) await this.removeExpiredUser(formerUser.id)
+    if (!(await this.startSession(session, 'Вход выполнен'))) return
     app.push.connectPush()
     app.deviceHealth.refreshWatchSourceResolution(app.state.selectedDayDate)
     app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'app_visible' })
   }
 
-  /** Makes an account for one of a canteen's staff and signs it in. */
+  /** Creates the account of a canteen employee from an invitation code and signs the employee in. */
   async handleNutritionInvitationAcceptance(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (app.state.session.user) {
@@ -109,11 +120,16 @@ export class SessionActions {
     const fullName = readString(form, 'fullName')
     const password = readString(form, 'password')
     app.setQuietly({ nutritionInvitationAcceptanceDraft: { fullName, token } })
-    const mistake = findMistake(token, fullName, password, readString(form, 'passwordConfirmation'))
+    const formError = getInvitationFormError(
+      token,
+      fullName,
+      password,
+      readString(form, 'passwordConfirmation'),
+    )
     form.reset()
-    if (mistake) return app.refuse(mistake)
+    if (formError) return app.refuse(formError)
 
-    const apiBaseUrl = this.chooseServer()
+    const apiBaseUrl = this.getServerAddress()
     const generation = app.sessionGeneration
     const isStillSignedOut = () => app.sessionGeneration === generation && !app.state.session.user
     app.update({ busyWith: 'handleNutritionInvitationAcceptance', error: null, isBusy: true, message: null })
@@ -122,24 +138,24 @@ export class SessionActions {
     try {
       session = await acceptInvitation(apiBaseUrl, { fullName, password, token })
     } catch (error) {
-      const isRepeated = this.unansweredInvitation === token
-      if (isUnanswered(error)) this.unansweredInvitation = token
-      const refusal = describeRefusal(error, isRepeated)
-      if (isStillSignedOut()) app.update({ error: refusal, isBusy: false, message: null })
+      const isRepeated = this.unconfirmedInvitationToken === token
+      if (isOutcomeUnknown(error)) this.unconfirmedInvitationToken = token
+      const invitationError = describeInvitationError(error, isRepeated)
+      if (isStillSignedOut()) app.update({ error: invitationError, isBusy: false, message: null })
       return
     }
     if (!isStillSignedOut()) return
     clearNutritionInvitationTokenFromLocation()
-    await this.enter(session, 'Аккаунт столовой создан. Вход выполнен.')
+    await this.startSession(session, 'Аккаунт столовой создан. Вход выполнен.')
   }
 
   /**
-   * Signs out here at once, so that closing the application undoes nothing. The push service and the server are told
-   * while the sign-in page waits: the next user's sign-in must not be ended by the end of this one.
+   * Signs out and deletes the local data of the user. Asks first if unsaved input would be lost. Deletes the
+   * stored login session before any request, so that the user stays signed out even if the app is closed.
    */
   async handleLogout(preserveNutritionInvitation = false): Promise<void> {
     const { app } = this
-    // The server has ended the session, and this is the way to the next: what is typed waits for its coach.
+    // If the server has ended the session, unsaved menus stay in local storage for the coach's next sign-in.
     const isExpired = app.state.connection.session === 'expired'
     const unsaved = app.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
     if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
@@ -158,9 +174,9 @@ export class SessionActions {
       deleteAllUnsavedFormInput(userId)
     }
     const { apiBaseUrl } = readRuntimeConfig()
-    const clearings = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
+    const deletions = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
     app.update({
-      ...createStateOf(loadSession(apiBaseUrl)),
+      ...createStateForSession(loadSession(apiBaseUrl)),
       busyWith: 'handleLogout',
       error: null,
       isBusy: true,
@@ -168,15 +184,17 @@ export class SessionActions {
       nutritionInvitationAcceptanceDraft: invitation,
     })
 
-    const isCleared = (await clearings).every(({ status }) => status === 'fulfilled')
+    // The sign-in button stays disabled until the logout request has ended. Otherwise this request could end
+    // the session of the next user.
+    const isDeleted = (await deletions).every(({ status }) => status === 'fulfilled')
     await app.push.clearPushBeforeLogout()
-    // A reloaded page in a browser holds no token, yet its cookie still opens the account, unless somebody has signed in
-    // in another tab: then it opens theirs.
-    const isOwnCookie = loadSignedInUserId() === null
-    if (userId && (client.sessionToken || isOwnCookie)) await Promise.allSettled([client.logout()])
+    // After a reload, a browser has no token, but its cookie still belongs to the session. If another tab has
+    // signed in meanwhile, the cookie belongs to that session, which must not be ended.
+    const isCookieOfThisSession = loadSignedInUserId() === null
+    if (userId && (client.sessionToken || isCookieOfThisSession)) await Promise.allSettled([client.logout()])
     if (app.sessionGeneration !== generation) return
     app.updateInBackground({
-      error: isCleared
+      error: isDeleted
         ? null
         : 'Защищённое хранилище телефона не ответило. Чтобы стереть из него данные входа, войдите и выйдите ещё раз.',
       isBusy: false,
@@ -184,8 +202,11 @@ export class SessionActions {
     })
   }
 
-  /** The same user with a new session. Answers to the former one are dropped, since its token is another. */
-  private async resume(session: MobileSession): Promise<void> {
+  /**
+   * Continues with the new session of the same user and returns to the screen that was open. Responses to the
+   * old session are discarded, because its token is different.
+   */
+  private async continueWithNewSession(session: MobileSession): Promise<void> {
     const { app } = this
     try {
       await saveSession(session)
@@ -200,8 +221,11 @@ export class SessionActions {
     await app.refresh.refreshData(true)
   }
 
-  /** Somebody else signs in where the server has ended a session: what its user has typed stays for them. */
-  private async giveWay(userId: string): Promise<void> {
+  /**
+   * Removes the former user from the state if another user signs in after the server has ended a session.
+   * Unsent input of the former user stays in local storage.
+   */
+  private async removeExpiredUser(userId: string): Promise<void> {
     const { app } = this
     app.menstrualJournal.clear()
     clearNutritionRecipeCatalogCache(userId)
@@ -209,17 +233,21 @@ export class SessionActions {
     app.setQuietly({ session: { ...app.state.session, sessionToken: null, user: null } })
   }
 
-  /** The page's own setting comes first; the stored address serves a page that names no server. */
-  private chooseServer(): string {
+  /** Returns the server address from `mobile-config.js`, or the stored one if that file contains none. */
+  private getServerAddress(): string {
     return readRuntimeConfig().apiBaseUrl || this.app.state.session.apiBaseUrl.trim()
   }
 
-  /** Resolves after the first read; false when the user did not get in, or has left again. */
-  private async enter(session: MobileSession, message: string): Promise<boolean> {
+  /**
+   * Saves the session, shows the user's first screen and loads the data. Returns false if the session could
+   * not be saved, or if the user has changed before the end.
+   */
+  private async startSession(session: MobileSession, message: string): Promise<boolean> {
     const { app } = this
     const generation = this.leaveFormerUser()
-    // Before the user is in: should the page end on the way, nobody may start with the former one's watch. A protected
-    // store that does not let go of its key keeps nobody out.
+    // Deletes the former user's data before saving the new session. Otherwise, if the app was closed in
+    // between, the new user would start with the former user's watch. An error of the protected storage
+    // doesn't prevent the sign-in.
     await this.clearDeviceData().catch(() => {})
     try {
       await saveSession(session)
@@ -227,13 +255,16 @@ export class SessionActions {
       app.update({ error: toFriendlyError(error), isBusy: false })
       return false
     }
-    const state = createStateOf(session)
+    const state = createStateForSession(session)
     app.update({ ...state, message, selectedScreen: getFirstScreen(session.user, state.healthDataConsent) })
     await app.refresh.refreshData()
     return app.sessionGeneration === generation
   }
 
-  /** From here on every result of the former user's work is dropped. */
+  /**
+   * Makes all running operations of the former user discard their results. Returns the new
+   * `sessionGeneration`.
+   */
   private leaveFormerUser(): number {
     const { app } = this
     app.sessionGeneration += 1
@@ -241,7 +272,11 @@ export class SessionActions {
     return app.sessionGeneration
   }
 
-  /** What belongs to a user and stands in no record of theirs. A protected store that fails stops nothing. */
+  /**
+   * Deletes local data that only the signed-in user may use: the snapshot, the linked watch with its cached
+   * files, and the selected athlete. If the key of the watch can't be deleted, deletes the rest and then
+   * throws.
+   */
   private async clearDeviceData(): Promise<void> {
     clearSnapshot()
     try {
@@ -254,8 +289,11 @@ export class SessionActions {
   }
 }
 
-/** The state of a fresh sign-in, or of none: nothing that the former user read, opened or began is in it. */
-function createStateOf(session: MobileSession) {
+/**
+ * Returns the initial state for a user who has just signed in, or for the sign-in screen. It contains nothing
+ * that the former user has loaded, opened or typed.
+ */
+function createStateForSession(session: MobileSession) {
   const { user } = session
   return {
     ...createViewState(),
@@ -277,30 +315,42 @@ async function acceptInvitation(
   apiBaseUrl: string,
   invitation: Record<'fullName' | 'password' | 'token', string>,
 ): Promise<MobileSession> {
-  const answer = await new MobileApiClient(apiBaseUrl, null).acceptNutritionCanteenInvitation(invitation)
-  const session = createSession(apiBaseUrl, answer)
+  const response = await new MobileApiClient(apiBaseUrl, null).acceptNutritionCanteenInvitation(invitation)
+  const session = createSession(apiBaseUrl, response)
   if (session.user?.role === 'canteen' && session.sessionToken) return session
   throw new Error('Сервер не создал безопасную мобильную сессию столовой.')
 }
 
-function createSession(apiBaseUrl: string, answer: { sessionToken?: string; user: unknown }): MobileSession {
-  return { apiBaseUrl, sessionToken: answer.sessionToken ?? null, user: readUser(answer.user) }
+function createSession(
+  apiBaseUrl: string,
+  response: { sessionToken?: string; user: unknown },
+): MobileSession {
+  return { apiBaseUrl, sessionToken: response.sessionToken ?? null, user: readUser(response.user) }
 }
 
-function findMistake(token: string, fullName: string, password: string, repetition: string): string | null {
+function getInvitationFormError(
+  token: string,
+  fullName: string,
+  password: string,
+  passwordConfirmation: string,
+): string | null {
   if (!token || !fullName) return 'Введите одноразовый код и имя сотрудника.'
-  if (password.length < SHORTEST_PASSWORD) return 'Пароль должен содержать не менее 8 символов.'
-  return password === repetition ? null : 'Пароли не совпадают.'
+  if (password.length < MIN_PASSWORD_LENGTH) return 'Пароль должен содержать не менее 8 символов.'
+  return password === passwordConfirmation ? null : 'Пароли не совпадают.'
 }
 
-function isUnanswered(error: unknown): boolean {
+function isOutcomeUnknown(error: unknown): boolean {
   return error instanceof MobileApiError && (error.statusCode ?? 500) >= 500
 }
 
-/** `isRepeated`: a former try has got no answer, and may have used the code up. */
-function describeRefusal(error: unknown, isRepeated: boolean): string {
-  const isRefused = error instanceof MobileApiError && INVITATION_REFUSALS.has(error.statusCode)
-  if (!isRefused) return toFriendlyError(error)
+/**
+ * `isRepeated` means that an earlier request with the same code failed without a clear response. That request
+ * may have used up the code.
+ */
+function describeInvitationError(error: unknown, isRepeated: boolean): string {
+  const isInvalidInvitation =
+    error instanceof MobileApiError && INVALID_INVITATION_STATUSES.has(error.statusCode)
+  if (!isInvalidInvitation) return toFriendlyError(error)
   return isRepeated
     ? 'Приглашение, вероятно, уже принято, а ответ не дошёл. Войдите с email, на который его создали, и паролем, который вы задали.'
     : 'Приглашение недействительно. Попросите тренера создать новый одноразовый код.'

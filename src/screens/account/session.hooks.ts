@@ -8,7 +8,7 @@ export function bindSessionHooks(app: MobileApp, root: HTMLElement): void {
   onFirst(root, 'data-sign-in-close', 'click', () => app.session.closeSignIn())
   onFirst(root, 'data-toggle-password', 'click', button => togglePassword(root, button))
   onFirst<HTMLFormElement>(root, 'data-nutrition-invitation-accept-form', 'input', form => {
-    // The next render fills the form from the draft; this one would only disturb the typing.
+    // Stores the input for the next render without rendering now, which would disturb the typing.
     app.setQuietly({
       nutritionInvitationAcceptanceDraft: {
         fullName: readString(form, 'fullName'),
@@ -22,12 +22,12 @@ export function bindSessionHooks(app: MobileApp, root: HTMLElement): void {
   onFirst(root, 'data-nutrition-invitation-switch-account', 'click', () => app.session.handleLogout(true))
 }
 
-/** Changes the field in place: a render would empty it. */
+/** Changes the field without a render, which would empty it. */
 function togglePassword(root: HTMLElement, button: HTMLElement): void {
   const field = root.querySelector<HTMLInputElement>('[data-password-input]')
   if (!field) return
-  const isShown = field.type === 'password'
-  field.type = isShown ? 'text' : 'password'
-  button.textContent = isShown ? 'Скрыть' : 'Показать'
-  button.setAttribute('aria-pressed', String(isShown))
+  const willBeVisible = field.type === 'password'
+  field.type = willBeVisible ? 'text' : 'password'
+  button.textContent = willBeVisible ? 'Скрыть' : 'Показать'
+  button.setAttribute('aria-pressed', String(willBeVisible))
 }

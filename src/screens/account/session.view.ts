@@ -8,7 +8,10 @@ import { renderStatus } from '../common/status.view'
 
 const BUSY_LABEL = 'Подключение...'
 
-/** The page of everyone who is not signed in, or no more for the server. It never fills in a login or a password. */
+/**
+ * Renders the sign-in screen. It is also shown to a user whose login session the server has ended. Email and
+ * password are never prefilled.
+ */
 export function renderLogin(state: AppState): Markup {
   return html`<main class="mobile-shell mobile-shell-auth">
     <section class="login-panel">
@@ -18,7 +21,7 @@ export function renderLogin(state: AppState): Markup {
         <p class="for-readers">Введите данные для входа.</p>
       </header>
       ${renderStatus(state)}
-      ${renderWaitingRecords(state)}
+      ${renderUnsentRecordsNotice(state)}
       <form data-keep="sign-in" data-login-form>
         <label>Логин
           <input type="email" name="email" autocomplete="username" required>
@@ -46,15 +49,18 @@ export function renderLogin(state: AppState): Markup {
   </main>`
 }
 
-/** What people have left here when they signed out: it is on no other device. */
-function renderWaitingRecords({ queue }: AppState): Markup | null {
+/**
+ * Shows how many unsent records this phone contains. They exist on no other device and are sent only after
+ * their author signs in here.
+ */
+function renderUnsentRecordsNotice({ queue }: AppState): Markup | null {
   const count = queue.filter(({ kind }) => !isHealthDataSyncAction(kind)).length
   if (count === 0) return null
   const records = formatCount(count, 'запись', 'записи', 'записей')
   return html`<p class="note">Не отправлено с этого телефона: ${records}. Для отправки автор должен войти здесь.</p>`
 }
 
-/** How canteen staff get their account: with a one-time code of a coach. */
+/** Renders the form in which canteen employees create their account with a one-time code from a coach. */
 export function renderNutritionInvitationAcceptance(state: AppState): Markup {
   const { isBusy, isOnline, nutritionInvitationAcceptanceDraft: draft } = state
   return html`<details data-keep="invitation" ${draft?.token && 'open'}>
@@ -87,7 +93,7 @@ export function renderNutritionInvitationAcceptance(state: AppState): Markup {
   </details>`
 }
 
-/** An invitation that was opened while somebody is signed in: an account is accepted only without one. */
+/** Asks a signed-in user to sign out before accepting an invitation. */
 export function renderNutritionInvitationSwitchNotice(state: AppState): Markup {
   if (!state.session.user || !state.nutritionInvitationAcceptanceDraft?.token) return html``
   return html`<section class="card invitation-notice" role="status" aria-label="Приглашение столовой">

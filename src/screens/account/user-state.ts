@@ -7,7 +7,10 @@ import type { AppState, ScreenId } from '../common/state'
 
 type UserState = Pick<AppState, 'healthDataConsent' | 'healthSyncReliability' | 'nutritionDrafts'>
 
-/** What the phone keeps of a user from one sign-in to the next; the defaults when nobody is signed in. */
+/**
+ * Loads the state that stays in local storage between two sign-ins of a user. Returns default values if
+ * nobody is signed in.
+ */
 export function loadUserState(user: MobileUser | null): UserState {
   return {
     healthDataConsent: loadHealthDataConsent(user?.id),
@@ -16,7 +19,7 @@ export function loadUserState(user: MobileUser | null): UserState {
   }
 }
 
-/** Where a user begins, after a start as after a sign-in. */
+/** Returns the screen that is shown after a start or a sign-in. */
 export function getFirstScreen(user: MobileUser | null, consent: HealthDataConsent): ScreenId {
   return shouldShowHealthDataOnboarding(user?.role, consent)
     ? 'health-onboarding'
