@@ -6,8 +6,8 @@ import { beginOperation, type OperationOptions } from '../common/user-operation'
 const copy = getPrivacyAccountCopy('ru')
 
 /**
- * Requests the deletion of the account and cancels the request. The server deletes the account only after a
- * waiting period.
+ * Sends and cancels the request to delete the account. The server deletes the account only after a waiting
+ * period.
  */
 export class AccountActions {
   constructor(private readonly app: MobileApp) {}
@@ -28,8 +28,8 @@ export class AccountActions {
     try {
       const { request } = await operation.owner.api.requestAccountDeletion()
       if (!operation.owner.isCurrent()) return
-      // Does nothing for other roles. If the storage is full, this shows an error, which stays visible beside
-      // the message below.
+      // This affects athletes only. If the storage is full, it shows an error, which stays visible beside the
+      // message below.
       await app.consent.revokeHealthDataAccess()
       operation.end(
         {},

@@ -36,8 +36,8 @@ const INVALID_INVITATION_STATUSES: ReadonlySet<number | null> = new Set([400, 40
  */
 export class SessionActions {
   /**
-   * The invitation code of a request that failed without a clear response. The server may have created the
-   * account.
+   * The invitation code of a request that failed without a response or with a server error. The server may
+   * have created the account.
    */
   private unconfirmedInvitationToken: string | null = null
 
@@ -344,8 +344,8 @@ function isOutcomeUnknown(error: unknown): boolean {
 }
 
 /**
- * `isRepeated` means that an earlier request with the same code failed without a clear response. That request
- * may have used up the code.
+ * `isRepeated` means that an earlier request with the same code failed without a response or with a server
+ * error. That request may have used up the code.
  */
 function describeInvitationError(error: unknown, isRepeated: boolean): string {
   const isInvalidInvitation =

@@ -13,23 +13,26 @@ import type { ReadinessObservationContext } from '../../types/readiness'
 
 export interface ReadinessQuestionnaire {
   values: ReadinessDraft
-  /** The day that the answers are about. */
+  /** The day to which the answers belong. */
   date: string
-  isLocked: boolean
+  isReadOnly: boolean
   locale: CopyLanguage
-  /** The fields that show what the watch has measured. */
+  /** The fields whose values come from the watch. The athlete has to confirm them. */
   watchFields: readonly ReadinessNumber[]
   observationContext: ReadinessObservationContext | null
 }
 
-type Choice = [value: string, label: string]
+type Option = [value: string, label: string]
 
-/** The controls of the morning's questions. The browser holds back a form with an open one. */
+/**
+ * Renders the fields of the readiness form. The browser doesn't submit the form until all questions are
+ * answered.
+ */
 export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
-  const { date, isLocked, locale, observationContext, watchFields } = form
+  const { date, isReadOnly, locale, observationContext, watchFields } = form
   const copy = readinessCopy[locale]
   const { observedAt = null, trainingRelation = 'unknown' } = observationContext ?? {}
-  const lock = isLocked && 'disabled'
+  const disabled = isReadOnly && 'disabled'
   return html`
     <div class="fields is-figures">
       ${renderNumber(form, 'restingHr')}
@@ -37,21 +40,21 @@ export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
       ${renderNumber(form, 'sleepHours')}
     </div>
     <div class="answers">
-      ${renderChoice(form, 'sleepQuality', toScale(copy.quality))}
-      ${renderChoice(form, 'generalFeeling', toScale(copy.feeling))}
-      ${renderChoice(form, 'fatigueLevel', toScale(copy.load))}
-      ${renderChoice(form, 'painLevel', listPainLevels(copy))}
-      ${renderChoice(form, 'muscleSoreness', toScale(copy.load))}
-      ${renderChoice(form, 'motivationLevel', toScale(copy.motivation))}
-      ${renderChoice(form, 'illnessFlag', listYesAndNo(copy))}
-      ${renderChoice(form, 'feverFlag', listYesAndNo(copy))}
+      ${renderSelect(form, 'sleepQuality', toScale(copy.quality))}
+      ${renderSelect(form, 'generalFeeling', toScale(copy.feeling))}
+      ${renderSelect(form, 'fatigueLevel', toScale(copy.load))}
+      ${renderSelect(form, 'painLevel', listPainLevels(copy))}
+      ${renderSelect(form, 'muscleSoreness', toScale(copy.load))}
+      ${renderSelect(form, 'motivationLevel', toScale(copy.motivation))}
+      ${renderSelect(form, 'illnessFlag', listYesAndNo(copy))}
+      ${renderSelect(form, 'feverFlag', listYesAndNo(copy))}
       <input type="hidden" name="entryDate" value="${date}">
       <input type="hidden" name="originalObservedAt" value="${observedAt}">
       <label><span>${copy.observedAt}</span>
-        <input type="datetime-local" name="observedAt" step="1" value="${isoToLocalDateTime(observedAt)}" ${lock}>
+        <input type="datetime-local" name="observedAt" step="1" value="${isoToLocalDateTime(observedAt)}" ${disabled}>
       </label>
       <label><span>${copy.context}</span>
-        <select name="trainingRelation" ${lock}>${TRAINING_RELATIONS.map(relation =>
+        <select name="trainingRelation" ${disabled}>${TRAINING_RELATIONS.map(relation =>
           renderOption(
             [relation, relation === 'unknown' ? copy.unknownContext : copy[relation]],
             trainingRelation,
@@ -62,14 +65,17 @@ export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
     <p class="muted">${copy.timingHint}</p>
     ${
       watchFields.length > 0 &&
-      !isLocked &&
+      !isReadOnly &&
       html`<label class="check"><input type="checkbox" name="confirmWatch" required> ${copy.confirmWatch}</label>`
     }`
 }
 
-/** Weight and sleep take any fraction: what another client has saved must stay open to a correction. */
+/**
+ * Renders a number field. Weight and sleep accept any number of decimals: otherwise a value that another
+ * client has saved could make the form invalid.
+ */
 function renderNumber(
-  { isLocked, locale, values, watchFields }: ReadinessQuestionnaire,
+  { isReadOnly, locale, values, watchFields }: ReadinessQuestionnaire,
   name: 'restingHr' | 'bodyWeight' | 'sleepHours',
 ): Markup {
   const copy = readinessCopy[locale]
@@ -83,44 +89,44 @@ function renderNumber(
       ${numberInput({ min, max, step: isWhole ? 1 : 'any' })}
       required
       ${isFromWatch && html`data-readiness-watch-field data-confirmed-by="confirmWatch"`}
-      ${isLocked && 'disabled'}
+      ${isReadOnly && 'disabled'}
     >
   </label>`
 }
 
-function renderChoice(
-  { isLocked, locale, values }: ReadinessQuestionnaire,
+function renderSelect(
+  { isReadOnly, locale, values }: ReadinessQuestionnaire,
   name: keyof ReadinessDraft,
-  choices: readonly Choice[],
+  options: readonly Option[],
 ): Markup {
   const copy = readinessCopy[locale]
-  const chosen = String(values[name] ?? '')
+  const selectedValue = String(values[name] ?? '')
   return html`<label>
     <span>${copy[name]}</span>
-    <select name="${name}" required ${isLocked && 'disabled'}>
-      ${[['', copy.unknown] as Choice, ...choices].map(choice => renderOption(choice, chosen))}
+    <select name="${name}" required ${isReadOnly && 'disabled'}>
+      ${[['', copy.unknown] as Option, ...options].map(option => renderOption(option, selectedValue))}
     </select>
   </label>`
 }
 
-function renderOption([value, label]: Choice, chosen: string): Markup {
-  return html`<option value="${value}" ${value === chosen && 'selected'}>${label}</option>`
+function renderOption([value, label]: Option, selectedValue: string): Markup {
+  return html`<option value="${value}" ${value === selectedValue && 'selected'}>${label}</option>`
 }
 
-function toScale(labels: readonly string[]): Choice[] {
+function toScale(labels: readonly string[]): Option[] {
   return labels.map((label, index) => [String(index + 1), label])
 }
 
-function listPainLevels({ painMax, painNone }: ReadinessCopy): Choice[] {
+function listPainLevels({ painMax, painNone }: ReadinessCopy): Option[] {
   const { max } = numericBounds.painLevel
-  const between = Array.from(
+  const middleLevels = Array.from(
     { length: max - 1 },
-    (_, index): Choice => [`${index + 1}`, `${index + 1}/${max}`],
+    (_, index): Option => [`${index + 1}`, `${index + 1}/${max}`],
   )
-  return [['0', `0 — ${painNone}`], ...between, [`${max}`, `${max} — ${painMax}`]]
+  return [['0', `0 — ${painNone}`], ...middleLevels, [`${max}`, `${max} — ${painMax}`]]
 }
 
-function listYesAndNo({ no, yes }: ReadinessCopy): Choice[] {
+function listYesAndNo({ no, yes }: ReadinessCopy): Option[] {
   return [
     ['false', no],
     ['true', yes],

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import type { ReadinessFactorRow } from '../../types/readiness'
 
-/** One saved answer; its mark says how much attention it wants. */
+/** Renders one saved answer. The color shows how serious it is. */
 export function renderReadinessFactorRow({ label, value, detail, severity }: ReadinessFactorRow): Markup {
   return html`<article class="readiness-factor-row is-${severity}">
     <span>${label}</span> <strong>${value}</strong> <small class="${severity === 'neutral' && 'for-readers'}">${detail}</small>

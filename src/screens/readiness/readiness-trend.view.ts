@@ -17,20 +17,20 @@ import type { ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
 import { renderScoreRing } from '../common/badges.view'
 import { renderReadinessFactorRow } from './readiness-factor-row.view'
 
-const CHART_ENTRIES = 10
-const DOT_ENTRIES = 7
+const MAX_CHART_ENTRIES = 10
+const MAX_DOT_ENTRIES = 7
 
-/** The drawing is 280 wide and 96 high; the points keep clear of its edge. */
+/** The edges of the chart within the SVG of 280 × 96. The margins keep the points inside. */
 const LEFT = 10
 const RIGHT = 270
 const TOP = 12
 const BOTTOM = 84
-const GUIDES = [22, 48, 74]
+const GRID_LINES_Y = [22, 48, 74]
 
-const CARD_FACTORS = 5
+const MAX_CARD_FACTORS = 5
 
 export const READINESS_WAITS = 'Ожидает отправки'
-/** Stands beside a score that was saved before them. */
+/** Shown beside the saved score while newer answers are queued. */
 export const NEWER_ANSWERS_WAIT = 'Новые ответы ожидают отправки'
 
 const LABELS: Record<CopyLanguage, string> = {
@@ -42,25 +42,25 @@ const LABELS: Record<CopyLanguage, string> = {
 type TrendEntry = Pick<ReadinessEntry, 'entryDate' | 'score' | 'status'>
 
 /**
- * The latest check-in, how the index has moved, and what wants attention. While a check-in of today waits on the
- * phone, nobody is told that it is missing, nor that an older score is the last word.
+ * Renders the latest readiness entry, the trend of the score and the most important answers. If today's entry
+ * is still queued (`isTodayPending`), the card says so instead of asking for it.
  */
 export function renderAthleteReadinessTrendCard(
   entries: readonly ReadinessEntry[],
   todayEntry: ReadinessEntry | null,
-  isTodayWaiting = false,
+  isTodayPending = false,
 ): Markup {
   const latest = todayEntry ?? entries.at(-1)
-  return latest ? renderLatestEntry(latest, entries, isTodayWaiting) : renderNoEntry(isTodayWaiting)
+  return latest ? renderLatestEntry(latest, entries, isTodayPending) : renderNoEntry(isTodayPending)
 }
 
-function renderNoEntry(isTodayWaiting: boolean): Markup {
+function renderNoEntry(isTodayPending: boolean): Markup {
   return html`<article class="card readiness-card is-missing-readiness">
     <header class="card-head">
       <div>
         <p class="kicker">Тренд готовности</p>
         <h3>Пока нет данных</h3>
-        <p>${isTodayWaiting ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+        <p>${isTodayPending ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
       </div>
       <strong class="card-figure">—</strong>
     </header>
@@ -70,10 +70,10 @@ function renderNoEntry(isTodayWaiting: boolean): Markup {
 function renderLatestEntry(
   latest: ReadinessEntry,
   entries: readonly ReadinessEntry[],
-  isTodayWaiting: boolean,
+  isTodayPending: boolean,
 ): Markup {
   const locale = readinessLocale()
-  if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayWaiting)
+  if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayPending)
   const details = listFactors(latest).map(({ detail }) => detail)
   const areReasonsInRows =
     latest.explanation.length === 0 ||
@@ -87,33 +87,33 @@ function renderLatestEntry(
       </div>
       ${renderScoreRing(latest.score)}
     </header>
-    ${isTodayWaiting && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
-    ${renderCourse(latest, entries)}
+    ${isTodayPending && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
+    ${renderTrend(latest, entries)}
   </article>`
 }
 
-/** A score of another day must not pass for today's: it is told in a line, which opens. */
+/** Renders an entry of an earlier day as a collapsed line, so that its score is not mistaken for today's. */
 function renderOlderEntry(
   latest: ReadinessEntry,
   entries: readonly ReadinessEntry[],
-  isTodayWaiting: boolean,
+  isTodayPending: boolean,
 ): Markup {
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
   return html`<details class="card readiness-card readiness-${latest.status} is-stale" data-keep="readiness trend">
     <summary><span>${LABELS[locale]} <small>${copy.archive} · ${formatDate(latest.entryDate)} · ${latest.score ?? '-'}</small></span></summary>
     <div class="stack">
-      <p class="muted">${formatDate(latest.entryDate)} · ${isTodayWaiting ? READINESS_WAITS : formatReadinessContext(latest)}</p>
-      <p class="note is-stale">${isTodayWaiting ? READINESS_WAITS : copy.missingToday}</p>
-      ${renderCourse(latest, entries)}
+      <p class="muted">${formatDate(latest.entryDate)} · ${isTodayPending ? READINESS_WAITS : formatReadinessContext(latest)}</p>
+      <p class="note is-stale">${isTodayPending ? READINESS_WAITS : copy.missingToday}</p>
+      ${renderTrend(latest, entries)}
     </div>
   </details>`
 }
 
-function renderCourse(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
+function renderTrend(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
   const delta = getReadinessTrendDelta(entries)
   const title = 'Последние дни'
-  // An older entry has a line that opens in place of a heading above.
+  // The card of an older entry has a summary line instead of a heading, so this is its first heading.
   const heading = isReadinessEntryStale(latest) ? html`<h3>${title}</h3>` : html`<h4>${title}</h4>`
   return html`
     <div>
@@ -127,19 +127,19 @@ function renderCourse(latest: ReadinessEntry, entries: readonly ReadinessEntry[]
 }
 
 const listFactors = (entry: ReadinessEntry): ReadinessFactorRow[] =>
-  getReadinessPriorityRows(entry).slice(0, CARD_FACTORS)
+  getReadinessPriorityRows(entry).slice(0, MAX_CARD_FACTORS)
 
-/** The index over the last entries, oldest first; nothing without an entry. */
+/** Renders the last 10 scores as a line chart, oldest first. Returns null if no entry has a score. */
 export function renderReadinessTrendSvg(entries: readonly TrendEntry[], className: string): Markup | null {
-  const shown = entries.filter(hasScore).slice(-CHART_ENTRIES)
-  if (shown.length === 0) return null
-  const points = shown.map(({ score, status }, index) => ({
-    x: toCoordinate(LEFT + ((RIGHT - LEFT) * index) / Math.max(shown.length - 1, 1)),
+  const recentEntries = entries.filter(hasScore).slice(-MAX_CHART_ENTRIES)
+  if (recentEntries.length === 0) return null
+  const points = recentEntries.map(({ score, status }, index) => ({
+    x: toCoordinate(LEFT + ((RIGHT - LEFT) * index) / Math.max(recentEntries.length - 1, 1)),
     y: toCoordinate(BOTTOM - ((BOTTOM - TOP) * Math.min(Math.max(score, 0), 100)) / 100),
     status,
   }))
   return html`<svg class="${className}" viewBox="0 0 280 96" role="img" aria-label="График готовности">
-    ${GUIDES.map(toCoordinate).map(
+    ${GRID_LINES_Y.map(toCoordinate).map(
       y => html`<line x1="${toCoordinate(LEFT)}" y1="${y}" x2="${toCoordinate(RIGHT)}" y2="${y}"/>`,
     )}
     <polyline points="${points.map(({ x, y }) => `${x},${y}`).join(' ')}"/>
@@ -147,11 +147,11 @@ export function renderReadinessTrendSvg(entries: readonly TrendEntry[], classNam
   </svg>`
 }
 
-/** The figures of the last entries, each below its point of the chart. */
+/** Renders the last 7 scores with their dates as a row below the chart. */
 export function renderReadinessTrendDots(entries: readonly TrendEntry[]): Markup {
   return html`<div class="readiness-trend-dots">${entries
     .filter(hasScore)
-    .slice(-DOT_ENTRIES)
+    .slice(-MAX_DOT_ENTRIES)
     .map(
       ({ entryDate, score, status }) =>
         html`<span class="readiness-${status}">${score} <small>${formatShortDate(entryDate)}</small></span>`,

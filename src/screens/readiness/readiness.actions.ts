@@ -25,7 +25,7 @@ import { canAnswerDay, getChosenReadinessDate, getShownReadinessDate } from './s
 export class ReadinessActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Sends the check-in of a day, or keeps it until the server can be reached. */
+  /** Sends the readiness entry of a day, or queues it if the server can't be reached. */
   async submitReadiness(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
@@ -35,13 +35,13 @@ export class ReadinessActions {
 
     const athleteId = app.state.session.user?.athleteId ?? null
     const clearDraft = createDraftCleanup(form)
-    // Midnight may pass before the answer.
-    const sentDay = chooseReadinessDate(payload.entryDate)
+    // Captures the day before the request, because midnight may pass before the response.
+    const submittedDay = chooseReadinessDate(payload.entryDate)
     const owner = app.captureSignedInUser()
     const submit = async (idempotencyKey: string) => {
-      const answer = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
+      const response = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
       if (!owner.isCurrent()) return
-      const entry = answer?.entry
+      const entry = response?.entry
       if (
         !isReadinessEntry(entry) ||
         entry.athleteId !== athleteId ||
@@ -58,18 +58,21 @@ export class ReadinessActions {
       }))
       this.renewDrafts([entry])
       this.dropSavedDrafts()
-      this.lock(sentDay)
+      this.showSubmittedDay(submittedDay)
     }
     const outcome = await app.outbox.submitOrQueue('readiness', payload, submit, { clearDraft })
     if (outcome === 'queued') {
-      this.lock(sentDay)
+      this.showSubmittedDay(submittedDay)
       app.renderInBackground()
     }
-    if (outcome === 'queued' || outcome === 'submitted') this.showOutcome(payload.entryDate)
+    if (outcome === 'queued' || outcome === 'submitted') this.scrollToResult(payload.entryDate)
   }
 
-  /** What the answers have come to stands at the top of the screen, a long way above the button. */
-  private showOutcome(sentDate: string): void {
+  /**
+   * Scrolls to the top of the screen, where the result of the answers is shown. Does nothing if the athlete
+   * has opened another day or screen, or is using a field.
+   */
+  private scrollToResult(sentDate: string): void {
     const { app } = this
     const isShown =
       app.state.selectedScreen === 'readiness' && getShownReadinessDate(app.state, todayValue()) === sentDate
@@ -78,7 +81,10 @@ export class ReadinessActions {
     app.scrollToScreenTop()
   }
 
-  /** An older day that the phone does not hold is asked for before its questions are shown. */
+  /**
+   * Fetches the day that is open on the readiness screen if it is not loaded yet. Its form is shown only
+   * afterwards.
+   */
   readShownDay(): void {
     const { reads, state } = this.app
     const today = todayValue()
@@ -88,7 +94,10 @@ export class ReadinessActions {
     reads.refreshTrainingData({ domains: ['readiness'], entryDate, planMode: 'day' })
   }
 
-  /** Whatever the athlete types of these days from now on goes on from what the server has saved. */
+  /**
+   * Sets the base version of the drafts to the entries that the server has just saved. Otherwise the
+   * athlete's own entry would look like a change by somebody else.
+   */
   renewDrafts(saved: readonly ReadinessEntry[]): void {
     for (const { assessment, entryDate } of saved) {
       const scope = getReadinessDraftScope(this.app.state.session, entryDate)
@@ -97,8 +106,9 @@ export class ReadinessActions {
   }
 
   /**
-   * A check-in may have arrived just as the phone closed the page, or have been opened again from the queue and left
-   * as it was: nothing of it is unsent any more. While another version is on its way, its draft may be the newer one.
+   * Deletes drafts that contain exactly what the server has saved. Such drafts remain if the app was closed
+   * before the response, or if a queued entry was opened and not changed. Skips days with a queued entry,
+   * whose draft may be newer.
    */
   dropSavedDrafts(): void {
     const { data, isBusy, session } = this.app.state
@@ -107,16 +117,16 @@ export class ReadinessActions {
     for (const entry of getReadinessEntriesForAthlete({ data }, session.user?.athleteId)) {
       const scope = getReadinessDraftScope(session, entry.entryDate)
       const draft = scope && loadFormDraft(scope)
-      const isWaiting = findPendingReadiness({ queue, session }, entry.entryDate) !== null
-      if (draft && !isWaiting && isSavedDraft(draft, entry)) clearFormDraft(scope)
+      const isPending = findPendingReadiness({ queue, session }, entry.entryDate) !== null
+      if (draft && !isPending && isSavedDraft(draft, entry)) clearFormDraft(scope)
     }
   }
 
-  /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */
-  private lock(sentDay: ReturnType<typeof chooseReadinessDate>): void {
-    const chosen = getChosenReadinessDate(this.app.state, todayValue())
-    const hasGoneOn = chosen !== null && chosen !== sentDay.readinessSelectedDate
-    if (!hasGoneOn) this.app.setQuietly({ readinessEditMode: false, ...sentDay })
+  /** Shows the sent answers as read-only, unless the athlete has opened another day since. */
+  private showSubmittedDay(submittedDay: ReturnType<typeof chooseReadinessDate>): void {
+    const selectedDate = getChosenReadinessDate(this.app.state, todayValue())
+    const isOtherDayOpen = selectedDate !== null && selectedDate !== submittedDay.readinessSelectedDate
+    if (!isOtherDayOpen) this.app.setQuietly({ readinessEditMode: false, ...submittedDay })
   }
 }
 

@@ -7,7 +7,9 @@ import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
 import { leadTo } from '../common/scroll-to'
 
-/** The questionnaire of the morning; a day that has yet to be read has none. */
+/**
+ * Binds the readiness form and the selection of its day. There is no form while the day is not loaded yet.
+ */
 export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   const form = root.querySelector<HTMLFormElement>('[data-readiness-form]')
   if (form) bindDraft(app, form)
@@ -21,25 +23,29 @@ export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   onFirst(root, 'data-readiness-unsent', 'click', button =>
     openDay(app, button.dataset['readinessUnsent'] ?? ''),
   )
-  onEach(root, 'data-readiness-watch-field', 'input', field => showTyped(root, field))
+  onEach(root, 'data-readiness-watch-field', 'input', field => markAsManual(root, field))
 }
 
-/** What was typed comes back first. A figure that was left empty stays with what the watch has measured since. */
+/**
+ * Restores the draft of the form. A watch value that is empty in the draft gets the current value of the
+ * watch.
+ */
 function bindDraft(app: MobileApp, form: HTMLFormElement): void {
   const scope = getReadinessDraftScope(app.state.session, readString(form, 'entryDate'))
   if (scope) bindFormDraft(form, scope)
   for (const field of form.querySelectorAll<HTMLInputElement>('[data-readiness-watch-field]')) {
     if (field.value.trim() !== '') continue
     field.value = field.defaultValue
-    // The tick was for what the form held then.
+    // Unchecks the confirmation, because the athlete gave it for other values.
     const confirmation = form.querySelector<HTMLInputElement>('[name="confirmWatch"]')
     if (confirmation) confirmation.checked = false
   }
-  // Whether the day is locked, and which figures are the watch's, hung on the draft.
+  // Renders again, because the draft also determines whether the form is read-only and which values come from
+  // the watch.
   form.addEventListener('kaldrin-draft-discarded', () => app.render())
 }
 
-/** A day that has not come yet, like half a date, changes nothing. */
+/** Opens a day on the readiness screen. Ignores incomplete dates and days in the future. */
 function openDay(app: MobileApp, date: string): void {
   const day = normalizeDateValue(date)
   if (!day || day > todayValue()) return
@@ -47,17 +53,20 @@ function openDay(app: MobileApp, date: string): void {
   app.readiness.readShownDay()
 }
 
-/** Says at the first key that the figure is the athlete's own, and asks for no word on a watch that has none left. */
-function showTyped(root: HTMLElement, field: HTMLElement): void {
-  const marks = [
+/**
+ * Marks a watch value as entered by hand when the athlete changes it. Removes the checkbox that confirms the
+ * watch values if there are none left.
+ */
+function markAsManual(root: HTMLElement, field: HTMLElement): void {
+  const labels = [
     [field.closest('label')?.querySelector('[data-readiness-field-source]'), 'вручную'],
     [root.querySelector('[data-readiness-watch-status]'), 'Часы: часть значений изменена вручную'],
   ] as const
-  for (const [mark, text] of marks) {
-    if (!mark) continue
-    mark.textContent = text
-    mark.classList.add('is-manual')
+  for (const [label, text] of labels) {
+    if (!label) continue
+    label.textContent = text
+    label.classList.add('is-manual')
   }
-  const isWatchLeft = root.querySelector('[data-readiness-field-source]:not(.is-manual)') !== null
-  if (!isWatchLeft) root.querySelector('[name="confirmWatch"]')?.closest('label')?.remove()
+  const hasWatchValues = root.querySelector('[data-readiness-field-source]:not(.is-manual)') !== null
+  if (!hasWatchValues) root.querySelector('[name="confirmWatch"]')?.closest('label')?.remove()
 }

@@ -33,21 +33,24 @@ import {
   renderReadinessWatchAutofillStatus,
 } from './watch-autofill.view'
 
-const TREND_ENTRIES = 10
+const MAX_TREND_ENTRIES = 10
 
-/** The day on the screen, with all that is known of it. */
+/** The day that is open on the readiness screen, with its saved, queued and unsent answers. */
 interface ShownDay {
   date: string
   today: string
-  /** What the server has saved. */
+  /** The entry that the server has saved. */
   entry: ReadinessEntry | null
-  /** What it has yet to accept, which counts for more. */
-  waiting: PendingSyncAction | null
-  /** What was typed and not sent. */
+  /** The queued entry, which replaces the saved one as soon as it is sent. */
+  pendingWrite: PendingSyncAction | null
+  /** Input in the form that was neither sent nor queued. */
   draft: FormDraftFields | null
 }
 
-/** An athlete's morning: how it was saved, how the last days went, and the questionnaire. */
+/**
+ * Renders the readiness screen of an athlete: the result of the day, the trend, the form and, for women, the
+ * menstrual journal.
+ */
 export function renderReadinessScreen(state: AppState): Markup {
   const { user } = state.session
   if (user?.role !== 'athlete') {
@@ -60,17 +63,18 @@ export function renderReadinessScreen(state: AppState): Markup {
   const today = todayValue()
   const day = findShownDay(state, today)
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
-  const entries = getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES)
-  const isWaiting = findPendingReadiness(state, today) !== null
-  const isAnswerable = canAnswerDay(state, day.date, today)
-  const isTrendKnown = entries.length > 0 || isWaiting || isDayLoaded(state, athleteId, today, 'readiness')
+  const entries = getRecentReadinessEntriesForAthlete(state, athleteId, MAX_TREND_ENTRIES)
+  const isTodayPending = findPendingReadiness(state, today) !== null
+  const isFormAvailable = canAnswerDay(state, day.date, today)
+  const isTrendLoaded =
+    entries.length > 0 || isTodayPending || isDayLoaded(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
-    ${isTrendKnown && renderAthleteReadinessTrendCard(entries, todayEntry, isWaiting)}
-    ${renderDateChoice(day)}
-    <section class="${isAnswerable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
+    ${isTrendLoaded && renderAthleteReadinessTrendCard(entries, todayEntry, isTodayPending)}
+    ${renderDateSelection(day)}
+    <section class="${isFormAvailable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
       ${renderUnsentDay(state, day)}
-      ${isAnswerable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
+      ${isFormAvailable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
     </section>
     ${renderReadinessSyncMenu(state)}
     ${user.sex === 'female' && html`<div data-menstrual-journal></div>`}`
@@ -83,28 +87,28 @@ function findShownDay(state: AppState, today: string): ShownDay {
     date,
     today,
     entry: getReadinessEntryForDate(state, state.session.user?.athleteId, date),
-    waiting: findPendingReadiness(state, date),
+    pendingWrite: findPendingReadiness(state, date),
     draft: scope && loadFormDraft(scope),
   }
 }
 
-/** True if the card above the questions shows the score of the same day. */
-function isOutcomeShown({ date, entry, today, waiting }: ShownDay): boolean {
-  return date === today && entry !== null && waiting === null
+/** True if the trend card above the form shows the score of the same day. */
+function isOutcomeShown({ date, entry, today, pendingWrite }: ShownDay): boolean {
+  return date === today && entry !== null && pendingWrite === null
 }
 
 function renderHead(day: ShownDay): Markup {
-  const { date, entry, today, waiting } = day
+  const { date, entry, today, pendingWrite } = day
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
-  const saved = waiting ? null : entry
+  const saved = pendingWrite ? null : entry
   const index =
     saved &&
     html`<span class="${isOutcomeShown(day) && 'for-readers'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
   return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
-      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)} ${waiting ? `· ${READINESS_WAITS}` : index}</span></summary>
+      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)} ${pendingWrite ? `· ${READINESS_WAITS}` : index}</span></summary>
       <div>
         <p>${copy.hint}</p>
         <p>${copy.boundary}</p>
@@ -116,7 +120,7 @@ function renderHead(day: ShownDay): Markup {
   </header>`
 }
 
-function renderDateChoice({ date, today }: ShownDay): Markup {
+function renderDateSelection({ date, today }: ShownDay): Markup {
   const copy = readinessCopy[readinessLocale()]
   return html`<label class="date-button"><span class="for-readers">${copy.date}</span>
       <input type="date" value="${date}" max="${today}" required data-readiness-date>
@@ -124,7 +128,10 @@ function renderDateChoice({ date, today }: ShownDay): Markup {
     ${date !== today && html`<button class="text-action is-due" type="button" data-readiness-today>${copy.today}</button>`}`
 }
 
-/** Answers that were begun and forgotten wait for their own day to be opened; this morning's are not written over it. */
+/**
+ * Shows a button that opens another day whose answers were typed but never sent. Those answers are not used
+ * for the current day.
+ */
 function renderUnsentDay(state: AppState, { date, today }: ShownDay): Markup | null {
   const unsent = findUnsentReadinessDay(state, today)
   if (!unsent || unsent === date) return null
@@ -134,19 +141,20 @@ function renderUnsentDay(state: AppState, { date, today }: ShownDay): Markup | n
 }
 
 function renderForm(state: AppState, day: ShownDay): Markup {
-  const { date, draft, entry, waiting } = day
+  const { date, draft, entry, pendingWrite } = day
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
-  const given = waiting ? (waiting.body as unknown as GivenAnswers) : entry
-  const isLocked = given !== null && !state.readinessEditMode && !draft
+  const answers = pendingWrite ? (pendingWrite.body as unknown as GivenAnswers) : entry
+  const isReadOnly = answers !== null && !state.readinessEditMode && !draft
 
   const summary = getDeviceHealthSummaryForDate(state, state.session.user?.athleteId, date)
   const autofill = getReadinessWatchAutofill(summary)
-  const values = withTypedFigures(createReadinessDraft(given, date, autofill), draft)
-  const sources = getReadinessWatchFieldSources(given, values, autofill)
+  const values = withDraftValues(createReadinessDraft(answers, date, autofill), draft)
+  const sources = getReadinessWatchFieldSources(answers, values, autofill)
   const version = entry?.assessment?.calculatedAt ?? ''
-  const known = draft?.['knownVersion']
-  const isOutdated = entry !== null && !waiting && typeof known === 'string' && known !== version
+  const baseVersion = draft?.['knownVersion']
+  const isOutdated =
+    entry !== null && !pendingWrite && typeof baseVersion === 'string' && baseVersion !== version
   return html`<form class="stack" data-readiness-form>
     <input type="hidden" name="knownVersion" value="${version}">
     ${isOutdated && html`<p class="note is-warning" role="status">Пока вы заполняли форму, появилась более новая запись этого дня. Ваши ответы остались; сохранение заменит её. Чтобы увидеть её, сбросьте черновик.</p>`}
@@ -157,7 +165,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
         ${renderReadinessFields({
           values,
           date,
-          isLocked,
+          isReadOnly,
           locale,
           watchFields: (['restingHr', 'sleepHours'] as const).filter(field => sources[field]),
           observationContext: getObservationContext(day),
@@ -165,31 +173,36 @@ function renderForm(state: AppState, day: ShownDay): Markup {
       </div>
     </details>
     ${
-      isLocked
+      isReadOnly
         ? html`<button
             class="secondary-action"
             type="button"
-            ${waiting ? html`data-queue-open="${waiting.id}"` : 'data-readiness-edit'}
+            ${pendingWrite ? html`data-queue-open="${pendingWrite.id}"` : 'data-readiness-edit'}
             ${lockWhileBusy(state.isBusy)}
           >${copy.edit}</button>`
-        : html`<button class="primary-action stays-visible" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', given ? copy.saveChanges : copy.save)}</button>`
+        : html`<button class="primary-action stays-visible" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', answers ? copy.saveChanges : copy.save)}</button>`
     }
   </form>`
 }
 
-/** A figure that was typed is no longer the watch's; a field left empty takes what the watch has since brought. */
-function withTypedFigures(
+/**
+ * Replaces values of the watch with values that the athlete has typed. A field that is empty in the draft
+ * keeps the value of the watch.
+ */
+function withDraftValues(
   values: ReturnType<typeof createReadinessDraft>,
   draft: FormDraftFields | null,
 ): ReturnType<typeof createReadinessDraft> {
-  const read = (field: 'restingHr' | 'sleepHours') => {
-    const typed = draft?.[field]
-    return typeof typed === 'string' && typed.trim() ? parseNumber(typed) : values[field]
+  const getValue = (field: 'restingHr' | 'sleepHours') => {
+    const draftValue = draft?.[field]
+    return typeof draftValue === 'string' && draftValue.trim() ? parseNumber(draftValue) : values[field]
   }
-  return { ...values, restingHr: read('restingHr'), sleepHours: read('sleepHours') }
+  return { ...values, restingHr: getValue('restingHr'), sleepHours: getValue('sleepHours') }
 }
 
-function getObservationContext({ entry, waiting }: ShownDay): ReadinessObservationContext | null {
-  const context = waiting ? waiting.body['observationContext'] : entry?.assessment?.observationContext
+function getObservationContext({ entry, pendingWrite }: ShownDay): ReadinessObservationContext | null {
+  const context = pendingWrite
+    ? pendingWrite.body['observationContext']
+    : entry?.assessment?.observationContext
   return (context as ReadinessObservationContext | undefined) ?? null
 }

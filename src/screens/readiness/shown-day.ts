@@ -6,26 +6,32 @@ import { findLatestFormDraftDay, loadFormDraft } from '../../storage/form-drafts
 import { findPendingReadiness } from '../../sync/pending-readiness'
 import type { AppState } from '../common/state'
 
-type Choice = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>
+type DateSelection = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>
 type DayState = Pick<AppState, 'data' | 'isOnline' | 'queue' | 'session'>
 
-/** The day that the questionnaire is about; at midnight the answers of the evening do not go from under the fingers. */
-export function getShownReadinessDate(state: Choice & Pick<AppState, 'session'>, today: string): string {
+/**
+ * Returns the day of the readiness form: the selected day, otherwise today. In the first hour after midnight,
+ * returns yesterday if it has unsent answers, so that the form doesn't change while the athlete is typing.
+ */
+export function getShownReadinessDate(
+  state: DateSelection & Pick<AppState, 'session'>,
+  today: string,
+): string {
   const yesterday = addDays(today, -1)
-  const isHeld = isJustPastMidnight() && findUnsentReadinessDay(state, today) === yesterday
-  return getChosenReadinessDate(state, today) ?? (isHeld ? yesterday : today)
+  const isYesterdayUnfinished = isJustPastMidnight() && findUnsentReadinessDay(state, today) === yesterday
+  return getChosenReadinessDate(state, today) ?? (isYesterdayUnfinished ? yesterday : today)
 }
 
-/** The day whose answers were typed last and never sent. */
+/** Returns the day of the newest answers that were typed but never sent. */
 export function findUnsentReadinessDay({ session }: Pick<AppState, 'session'>, today: string): string | null {
   const scope = getReadinessDraftScope(session, today)
   return scope && findLatestFormDraftDay(scope)
 }
 
 /**
- * Whether the phone holds what the server has saved of a day, or that there is nothing: a check-in that looks as if it
- * had never been made would be written over. This morning's questions never wait for the network, nor do yesterday's
- * without one.
+ * True if the form of the day may be shown. The day must be loaded, because the athlete could otherwise
+ * replace a saved entry without seeing it. Today's form never waits for the server, nor does yesterday's
+ * while the phone is offline.
  */
 export function canAnswerDay(state: DayState, date: string, today: string): boolean {
   const athleteId = state.session.user?.athleteId
@@ -41,12 +47,13 @@ export function canAnswerDay(state: DayState, date: string, today: string): bool
 }
 
 /**
- * What was today when it was chosen is not held on to after midnight, or the next morning would be written over it.
+ * Returns the selected day, or null. If today was selected, the selection ends at midnight: otherwise the
+ * next morning's answers would replace those of the day before.
  */
 export function getChosenReadinessDate(
-  { readinessDateChosenOn, readinessSelectedDate: chosen }: Choice,
+  { readinessDateChosenOn, readinessSelectedDate: selectedDate }: DateSelection,
   today: string,
 ): string | null {
-  const hasPassed = chosen === readinessDateChosenOn && chosen !== today
-  return chosen && !hasPassed ? chosen : null
+  const isOutdated = selectedDate === readinessDateChosenOn && selectedDate !== today
+  return selectedDate && !isOutdated ? selectedDate : null
 }

@@ -4,7 +4,10 @@ import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-own
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
-/** How fresh the screen is and what still waits, with the two buttons that change it. */
+/**
+ * Renders the time of the last refresh and the number of queued writes, with buttons to refresh the data and
+ * to send the queue.
+ */
 export function renderReadinessSyncMenu(
   state: Pick<AppState, 'data' | 'isBusy' | 'isSyncing' | 'queue' | 'session'>,
 ): Markup {

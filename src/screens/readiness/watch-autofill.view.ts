@@ -8,14 +8,14 @@ import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { ReadinessEntry } from '../../types/readiness'
 import { formatReadinessDeviceHealthSyncLabel } from '../common/watch-source-texts'
 
-/** What the watch can answer of a morning. */
+/** The values from the watch that fill in the readiness form. */
 export interface ReadinessWatchAutofill {
   restingHr: number | null
   sleepHours: number | null
   syncLabel: string
 }
 
-/** Which answers of the form are the watch's and not the athlete's. */
+/** True for each field whose value comes from the watch and was not changed by the athlete. */
 export type ReadinessWatchFieldSources = Record<'restingHr' | 'sleepHours', boolean>
 
 export function getReadinessWatchAutofill(
@@ -27,7 +27,10 @@ export function getReadinessWatchAutofill(
   return { restingHr, sleepHours, syncLabel: formatReadinessDeviceHealthSyncLabel(summary) }
 }
 
-/** `values` is what the form shows, typed answers included. What was saved is the athlete's own. */
+/**
+ * Compares the values in the form with those of the watch. A saved or queued `entry` has no watch fields,
+ * because the athlete has confirmed its values.
+ */
 export function getReadinessWatchFieldSources(
   entry: Pick<ReadinessEntry, 'entryDate'> | null,
   values: Pick<ReadinessDraft, 'restingHr' | 'sleepHours'>,

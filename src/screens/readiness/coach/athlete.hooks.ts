@@ -12,38 +12,43 @@ import {
 import { tryToStore } from '../../../storage/json-records'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** The charts of an athlete, and the day that a coach looks at, on whichever screen it is chosen. */
+/**
+ * Binds the chart settings of the athlete's screen, and the date controls that a coach has on several
+ * screens.
+ */
 export function bindCoachAthleteHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-coach-readiness-chart-period', 'click', ({ dataset }) => {
     const coachReadinessChartPeriod = normalizeCoachReadinessChartPeriod(dataset['coachReadinessChartPeriod'])
     tryToStore(() => saveCoachReadinessChartPeriod(coachReadinessChartPeriod))
     app.update({ coachReadinessChartPeriod })
   })
-  onEach<HTMLInputElement>(root, 'data-coach-readiness-chart-metric', 'change', box => chooseMetric(app, box))
+  onEach<HTMLInputElement>(root, 'data-coach-readiness-chart-metric', 'change', checkbox =>
+    toggleChartMetric(app, checkbox),
+  )
 
-  const chooseDay = (day: string) => app.dayChoice.updateSelectedDayDate(day)
-  onDateSelected(root, 'data-coach-day-date', chooseDay)
+  const selectDay = (day: string) => app.dayChoice.updateSelectedDayDate(day)
+  onDateSelected(root, 'data-coach-day-date', selectDay)
   onFirst<HTMLSelectElement>(root, 'data-coach-day-plan-date', 'change', ({ value }) => {
-    if (value) chooseDay(value)
+    if (value) selectDay(value)
   })
   onEach(root, 'data-coach-day-shift', 'click', ({ dataset: { coachDayShift } }) =>
-    chooseDay(
+    selectDay(
       coachDayShift === 'today' ? todayValue() : addDays(app.state.selectedDayDate, Number(coachDayShift)),
     ),
   )
 }
 
-/** The charts stand in the order in which they were chosen. */
-function chooseMetric(app: MobileApp, { checked, value }: HTMLInputElement): void {
+/** Adds or removes a chart. The charts are shown in the order in which they were selected. */
+function toggleChartMetric(app: MobileApp, { checked, value }: HTMLInputElement): void {
   if (!isOneOf(COACH_READINESS_CHART_OPTION_ORDER, value)) return
-  const { coachReadinessChartMetrics: chosen } = app.state
+  const { coachReadinessChartMetrics: selectedMetrics } = app.state
   const coachReadinessChartMetrics = normalizeCoachReadinessChartMetrics(
-    checked ? [...chosen, value] : chosen.filter(metric => metric !== value),
+    checked ? [...selectedMetrics, value] : selectedMetrics.filter(metric => metric !== value),
   )
-  const isRefused = checked && !coachReadinessChartMetrics.includes(value)
+  const isLimitReached = checked && !coachReadinessChartMetrics.includes(value)
   tryToStore(() => saveCoachReadinessChartMetrics(coachReadinessChartMetrics))
   app.update({
     coachReadinessChartMetrics,
-    message: isRefused ? `Можно выбрать до ${COACH_READINESS_CHART_LIMIT} графиков.` : null,
+    message: isLimitReached ? `Можно выбрать до ${COACH_READINESS_CHART_LIMIT} графиков.` : null,
   })
 }

@@ -34,21 +34,21 @@ function openAthlete(...readinessHistory: Partial<ReadinessEntry>[]): SignedInAp
 const readTexts = (selector: string) =>
   [...document.querySelectorAll(selector)].map(element => element.textContent?.replace(/\s+/g, ' ').trim())
 
-function tick(metric: string): void {
+function toggleMetric(metric: string): void {
   document.querySelector<HTMLInputElement>(`[data-coach-readiness-chart-metric][value=${metric}]`)?.click()
 }
 
-it('shows the athlete’s last check-in, also one that lacks answers or is over', () => {
+it('shows the athlete’s latest readiness entry, with a dash for missing answers and a warning if it is not today’s', () => {
   let app = openAthlete(
     { entryDate: '2026-03-09', restingHr: 52, bodyWeight: 72.45, sleepHours: 8, painLevel: 0 },
     { entryDate: '2026-03-10', restingHr: 58, bodyWeight: 72.46, sleepHours: 7.5, painLevel: 2 },
   )
   expect(readTexts('.readiness-card.is-stale .readiness-conclusion')).toHaveLength(1)
-  // Nobody has asked for this morning's answers yet.
-  const readHead = () => readTexts('.readiness-summary > .muted')
-  expect(readHead()).toEqual(['10 мар. 2026 г. · Загружаю…'])
+  // Today's entry is not loaded yet.
+  const readContext = () => readTexts('.readiness-summary > .muted')
+  expect(readContext()).toEqual(['10 мар. 2026 г. · Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
-  expect(readHead()).toEqual([expect.stringContaining('No check-in for today')])
+  expect(readContext()).toEqual([expect.stringContaining('No check-in for today')])
   expect(readTexts('.metric-chart .chip')).toEqual(['без изменений', '+6 уд/мин', 'без изменений'])
   expect(document.querySelectorAll('.chart-reference')).toHaveLength(1)
   expect(readTexts('.readiness-card .tile')).toEqual([
@@ -74,9 +74,9 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
   expect(readTexts('.readiness-card h3')).toEqual(['Пока нет записей'])
 })
 
-it('shows up to four charts in the order in which the coach has chosen them', () => {
+it('shows up to four charts in the order in which the coach has selected them', () => {
   const app = openAthlete({})
-  tick('painLevel')
+  toggleMetric('painLevel')
   expect(readTexts('.metric-chart .card-head p:first-child')).toEqual([
     'Готовность',
     'Пульс покоя',
@@ -91,32 +91,36 @@ it('shows up to four charts in the order in which the coach has chosen them', ()
   expect(readTexts('.status-message')).toEqual(['Можно выбрать до 4 графиков.'])
   expect(app.state.coachReadinessChartMetrics).toHaveLength(4)
 
-  for (const metric of ['readiness', 'restingHr', 'bodyWeight']) tick(metric)
+  for (const metric of ['readiness', 'restingHr', 'bodyWeight']) toggleMetric(metric)
   expect(app.state.coachReadinessChartMetrics).toEqual(['painLevel'])
-  tick('painLevel')
+  toggleMetric('painLevel')
   expect(app.state.coachReadinessChartMetrics).toEqual(['readiness', 'restingHr', 'bodyWeight'])
 
   document.querySelector<HTMLElement>('[data-coach-readiness-chart-period="15"]')?.click()
   expect(readTexts('.readiness-card summary')).toEqual(['Настроить графики 3/4 · 15 дней'])
 })
 
-it('moves the day of a coach’s screens', () => {
+it('changes the selected day with the buttons for the previous day, the next day and today', () => {
   const app = openAthlete()
   const panel = document.createElement('div')
-  const draw = () => {
+  const render = () => {
     setMarkup(panel, renderCoachDayControl(app.state, 'timur'))
     bindCoachAthleteHooks(app, panel)
   }
-  const shift = (by: string) => {
-    draw()
-    panel.querySelector<HTMLElement>(`[data-coach-day-shift="${by}"]`)?.click()
+  const pressDayButton = (dayShift: string) => {
+    render()
+    panel.querySelector<HTMLElement>(`[data-coach-day-shift="${dayShift}"]`)?.click()
     return app.state.selectedDayDate
   }
-  expect([shift('-1'), shift('-1'), shift('1')]).toEqual(['2026-03-10', '2026-03-09', '2026-03-10'])
-  draw()
+  expect([pressDayButton('-1'), pressDayButton('-1'), pressDayButton('1')]).toEqual([
+    '2026-03-10',
+    '2026-03-09',
+    '2026-03-10',
+  ])
+  render()
   expect([...panel.querySelectorAll('option')].map(option => option.textContent)).toEqual([
     '10 мар. 2026 г. · выбранный день',
     '11 мар. 2026 г. · Сегодня',
   ])
-  expect(shift('today')).toBe(TODAY)
+  expect(pressDayButton('today')).toBe(TODAY)
 })

@@ -17,7 +17,10 @@ import { renderPrescriptionChanges } from '../../common/prescription-changes.vie
 import type { AppState } from '../../common/state'
 import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 
-/** One athlete of the team: how ready, how the chosen day went, and what was prescribed anew. */
+/**
+ * Renders one athlete for a coach: the readiness, the selected day and the exercises that a coach has
+ * changed.
+ */
 export function renderAthletesScreen(state: AppState): Markup {
   const athlete = getSelectedAthlete(state) ?? state.data.athletes[0]
   if (!athlete) {
@@ -36,7 +39,7 @@ export function renderAthletesScreen(state: AppState): Markup {
     ${renderPrescriptionChanges(state, athleteId)}`
 }
 
-/** The day that the coach has chosen on another screen. */
+/** Renders the plan, completion and load of the selected day. */
 export function renderCoachAthleteDayBrief(
   state: Pick<AppState, 'data' | 'selectedDayDate'> & ReadsState,
   athleteId: string,

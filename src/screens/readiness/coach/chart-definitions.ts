@@ -9,26 +9,29 @@ export interface CoachReadinessChartDefinition {
   unit: string
   decimals: 0 | 1
   lowerIsBetter?: boolean
-  /** Colours the card. */
+  /** The class that sets the color of the chart. */
   lineClass: string
   axis: FixedAxis | FreeAxis
-  /** The figures stand above the line. */
+  /** True if the values are shown above their points. */
   hasValueLabels?: boolean
-  /** The athlete's usual figure, drawn as a dashed line. */
+  /** The field with the athlete's usual value, which is drawn as a dashed line. */
   reference?: keyof CoachAthlete & `baseline${string}`
 }
 
-/** The ends of an answer's scale. */
+/** An axis that always shows the complete range of possible answers. */
 interface FixedAxis {
   min: number
   max: number
 }
 
-/** Follows the figures. */
+/** An axis that adapts to the values. */
 interface FreeAxis {
-  /** Small changes must not look large. */
-  minWindow: number
-  /** The distance of round ticks, by the widest window that it serves. */
+  /** The smallest range of the axis. Otherwise small changes would look large. */
+  minRange: number
+  /**
+   * Pairs of a range and a step. The axis uses the first pair whose `upTo` is at least its range, and ends at
+   * multiples of this step.
+   */
   steps: readonly [upTo: number, step: number][]
 }
 
@@ -55,7 +58,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     lowerIsBetter: true,
     lineClass: 'is-pulse',
     axis: {
-      minWindow: 18,
+      minRange: 18,
       steps: [
         [20, 5],
         [Number.POSITIVE_INFINITY, 10],
@@ -72,7 +75,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     decimals: 1,
     lineClass: 'is-weight',
     axis: {
-      minWindow: 1,
+      minRange: 1,
       steps: [
         [1.2, 0.2],
         [3, 0.5],
@@ -90,7 +93,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     decimals: 1,
     lineClass: 'is-sleep',
     axis: {
-      minWindow: 2,
+      minRange: 2,
       steps: [
         [3, 0.5],
         [Number.POSITIVE_INFINITY, 1],

@@ -16,7 +16,7 @@ it.each<[CoachReadinessChartMetric, number[], number[]]>([
   ['bodyWeight', [70], [70.6, 70, 69.4]],
   ['bodyWeight', [70.1], [70.6, 70.1, 69.6]],
   ['sleepHours', [6, 9], [10, 7.5, 5]],
-])('spans %s %j by round ticks', (metric, values, ticks) => {
+])('the axis of %s for the values %j has round limits', (metric, values, ticks) => {
   const scale = getCoachReadinessChartScale(values, CHARTS[metric])
   expect(scale.ticks.map(tick => Number(tick.toFixed(6)))).toEqual(ticks)
 })
@@ -25,7 +25,7 @@ it.each([
   [15, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14]],
   [16, [0, 2, 4, 6, 8, 10, 12, 14, 15]],
   [23, [0, 3, 6, 9, 12, 15, 18, 21, 22]],
-])('writes figures above some of %i points', (total, labelled) => {
+])('labels every point up to 15, and only some and the last of %i points', (total, labelled) => {
   const indexes = Array.from({ length: total }, (_, index) => index)
   expect(indexes.filter(index => shouldRenderCoachMetricValueLabel(index, total, CHARTS.restingHr))).toEqual(
     labelled,
@@ -41,7 +41,7 @@ it.each<[CoachReadinessChartMetric, number, string, string]>([
   ['bodyWeight', -0.4, '-0.4 кг', 'is-watch'],
   ['readiness', 5, '+5', 'is-good'],
   ['painLevel', 0, 'без изменений', 'is-good'],
-])('judges a change of %s by %d', (metric, delta, text, tone) => {
+])('a change of %s by %d is shown as %s with the class %s', (metric, delta, text, tone) => {
   expect(formatCoachReadinessMetricTrend(delta, CHARTS[metric])).toBe(text)
   expect(getCoachReadinessMetricTrendClass(delta, CHARTS[metric])).toBe(tone)
 })

@@ -3,11 +3,11 @@ import type { CoachReadinessChartDefinition } from './chart-definitions'
 export interface CoachReadinessChartScale {
   min: number
   max: number
-  /** From the top down. */
+  /** The values of the grid lines, from top to bottom. */
   ticks: [number, number, number]
 }
 
-/** Spans the figures by round ticks; the usual figure of the athlete does not widen it. */
+/** Returns an axis with round limits that contains all values. The athlete's usual value may lie outside. */
 export function getCoachReadinessChartScale(
   values: readonly number[],
   { axis }: Pick<CoachReadinessChartDefinition, 'axis'>,
@@ -15,18 +15,21 @@ export function getCoachReadinessChartScale(
   if ('min' in axis) return createScale(axis.min, axis.max)
   const low = Math.min(...values)
   const high = Math.max(...values)
-  const window = Math.max((high - low) * 1.35, axis.minWindow)
-  const step = axis.steps.find(([upTo]) => window <= upTo)?.[1] ?? 1
+  const range = Math.max((high - low) * 1.35, axis.minRange)
+  const step = axis.steps.find(([upTo]) => range <= upTo)?.[1] ?? 1
   const middle = (low + high) / 2
-  // 69.6 kg is not a whole number of fifths to a computer, but nearly.
+  // Rounds the result of the division, because 69.6 / 0.2 is 347.99999999999994 in JavaScript.
   const countSteps = (value: number) => Number((value / step).toFixed(6))
   return createScale(
-    Math.floor(countSteps(middle - window / 2)) * step,
-    Math.ceil(countSteps(middle + window / 2)) * step,
+    Math.floor(countSteps(middle - range / 2)) * step,
+    Math.ceil(countSteps(middle + range / 2)) * step,
   )
 }
 
-/** Many figures would run into each other: beyond 15 points only some have one, the last always. */
+/**
+ * Decides which points get a label. With more than 15 points, labels would overlap, so only every second or
+ * third point and the last one get a label.
+ */
 export function shouldRenderCoachMetricValueLabel(
   index: number,
   total: number,
@@ -37,7 +40,7 @@ export function shouldRenderCoachMetricValueLabel(
   return index % (total <= 22 ? 2 : 3) === 0
 }
 
-/** "84", "72.5" */
+/** Returns for example "84" or "72.5". */
 export function formatCoachReadinessAxisValue(
   value: number,
   { decimals }: Pick<CoachReadinessChartDefinition, 'decimals'>,
@@ -45,14 +48,14 @@ export function formatCoachReadinessAxisValue(
   return decimals === 0 ? String(Math.round(value)) : value.toFixed(decimals)
 }
 
-/** The change from the first figure to the last, as exact as it is shown: "+3 уд/мин", "-0.4 кг" */
+/** Describes the difference between the first and the last value, for example "+3 уд/мин" or "-0.4 кг". */
 export function formatCoachReadinessMetricTrend(
   delta: number,
   definition: Pick<CoachReadinessChartDefinition, 'decimals' | 'unit'>,
 ): string {
   if (isUnchanged(delta)) return 'без изменений'
-  const figure = formatCoachReadinessAxisValue(delta, definition)
-  return [`${delta > 0 ? '+' : ''}${figure}`, definition.unit].filter(Boolean).join(' ')
+  const value = formatCoachReadinessAxisValue(delta, definition)
+  return [`${delta > 0 ? '+' : ''}${value}`, definition.unit].filter(Boolean).join(' ')
 }
 
 export function getCoachReadinessMetricTrendClass(

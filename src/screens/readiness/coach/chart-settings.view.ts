@@ -8,7 +8,10 @@ import {
 } from '../../../storage/chart-preferences'
 import { COACH_READINESS_CHART_DEFINITIONS } from './chart-definitions'
 
-/** Which charts a coach sees, and over how many entries. */
+/**
+ * Renders the settings of the charts: which ones are shown, and how many entries they contain. There is one
+ * entry a day.
+ */
 export function renderCoachReadinessChartSettings(
   selectedMetrics: readonly CoachReadinessChartMetric[],
   period: CoachReadinessChartPeriod,
@@ -34,16 +37,20 @@ export function renderCoachReadinessChartSettings(
   </details>`
 }
 
-function renderOption(metric: CoachReadinessChartMetric, isChosen: boolean, isFull: boolean): Markup {
+function renderOption(
+  metric: CoachReadinessChartMetric,
+  isSelected: boolean,
+  isLimitReached: boolean,
+): Markup {
   const { detail, label } = COACH_READINESS_CHART_DEFINITIONS[metric]
-  const isLocked = isFull && !isChosen
-  return html`<label class="check ${isLocked && 'is-disabled'}">
+  const isDisabled = isLimitReached && !isSelected
+  return html`<label class="check ${isDisabled && 'is-disabled'}">
     <input
       type="checkbox"
       value="${metric}"
       data-coach-readiness-chart-metric
-      ${isChosen && 'checked'}
-      ${isLocked && 'disabled'}
+      ${isSelected && 'checked'}
+      ${isDisabled && 'disabled'}
     >
     <span>${label} <small>${detail}</small></span>
   </label>`

@@ -14,7 +14,7 @@ import {
 } from './chart-rules'
 import { placeValueLabels } from './value-labels'
 
-/** The drawing is 300 wide; figures above the line need a higher one. */
+/** Sizes within the SVG, which is 300 wide. Charts with value labels are higher. */
 const WIDTH = 300
 const LEFT = 34
 const RIGHT = 290
@@ -28,7 +28,10 @@ export interface MetricPoint {
   value: number
 }
 
-/** One measure over the entries, oldest first: where it stands, how it has changed, and the line. */
+/**
+ * Renders the latest value of a metric, its change since the first entry, and a line chart. `entries` must be
+ * sorted by date, oldest first.
+ */
 export function renderCoachReadinessMetricChart(
   entries: readonly ReadinessEntry[],
   metric: CoachReadinessChartMetric,
@@ -37,7 +40,7 @@ export function renderCoachReadinessMetricChart(
   const definition = COACH_READINESS_CHART_DEFINITIONS[metric]
   const { label, lineClass, reference, unit } = definition
   const points = entries.flatMap(entry => {
-    const value = readFigure(entry[definition.field])
+    const value = toNumberOrNull(entry[definition.field])
     return value === null ? [] : [{ entry, value }]
   })
   const [first, last] = [points[0], points.at(-1)]
@@ -69,11 +72,11 @@ export function renderCoachReadinessMetricChart(
         definition,
       )}</span>
     </header>
-    ${renderCoachReadinessMetricSvg(points, definition, scale, readFigure(reference && athlete?.[reference]))}
+    ${renderCoachReadinessMetricSvg(points, definition, scale, toNumberOrNull(reference && athlete?.[reference]))}
   </article>`
 }
 
-/** Takes one point at least. */
+/** Renders the line chart. `points` must not be empty. */
 export function renderCoachReadinessMetricSvg(
   points: readonly MetricPoint[],
   definition: CoachReadinessChartDefinition,
@@ -82,29 +85,29 @@ export function renderCoachReadinessMetricSvg(
 ): Markup {
   const { height, top } = definition.hasValueLabels ? WITH_LABELS : WITHOUT_LABELS
   const bottom = height - BOTTOM_MARGIN
-  const toShare = (value: number) => (value - scale.min) / Math.max(scale.max - scale.min, 1)
-  const toY = (share: number) => bottom - (bottom - top) * share
-  const places = points.map(({ value }, index) => ({
+  const toFraction = (value: number) => (value - scale.min) / Math.max(scale.max - scale.min, 1)
+  const toY = (fraction: number) => bottom - (bottom - top) * fraction
+  const positions = points.map(({ value }, index) => ({
     x: LEFT + ((RIGHT - LEFT) * index) / Math.max(points.length - 1, 1),
-    y: toY(Math.min(Math.max(toShare(value), 0), 1)),
+    y: toY(Math.min(Math.max(toFraction(value), 0), 1)),
     text: formatCoachReadinessAxisValue(value, definition),
   }))
-  const line = places.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join(' ')
+  const line = positions.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join(' ')
   const ticks = scale.ticks.map(tick => ({
-    y: toY(toShare(tick)),
+    y: toY(toFraction(tick)),
     text: formatCoachReadinessAxisValue(tick, definition),
   }))
-  const referenceY = referenceValue === null ? null : toY(toShare(referenceValue))
+  const referenceY = referenceValue === null ? null : toY(toFraction(referenceValue))
   return html`<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="График ${definition.label.toLowerCase()}">
     ${ticks.map(
-      ({ text, y }) => html`${renderLevel('chart-grid', y)}
+      ({ text, y }) => html`${renderHorizontalLine('chart-grid', y)}
         <text class="chart-axis" x="0" y="${(y + 3).toFixed(1)}">${text}</text>`,
     )}
-    ${referenceY !== null && referenceY >= top && referenceY <= bottom && renderLevel('chart-reference', referenceY)}
-    <polygon class="chart-area" points="${line} ${places.at(-1)?.x.toFixed(1)},${bottom} ${LEFT},${bottom}"/>
+    ${referenceY !== null && referenceY >= top && referenceY <= bottom && renderHorizontalLine('chart-reference', referenceY)}
+    <polygon class="chart-area" points="${line} ${positions.at(-1)?.x.toFixed(1)},${bottom} ${LEFT},${bottom}"/>
     <polyline class="chart-line" points="${line}"/>
-    ${places.map(({ x, y }) => html`<circle class="chart-dot" cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="3.7"/>`)}
-    <g class="chart-values">${placeValueLabels(places, ticks, definition).map(
+    ${positions.map(({ x, y }) => html`<circle class="chart-dot" cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="3.7"/>`)}
+    <g class="chart-values">${placeValueLabels(positions, ticks, definition).map(
       ({ anchor, text, x, y }) =>
         html`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}" text-anchor="${anchor}">${text}</text>`,
     )}</g>
@@ -113,11 +116,11 @@ export function renderCoachReadinessMetricSvg(
   </svg>`
 }
 
-/** An older entry may lack an answer. */
-export function readFigure(value: unknown): number | null {
+/** Returns null if the value is missing, which can happen in older entries. */
+export function toNumberOrNull(value: unknown): number | null {
   return isFiniteNumber(value) ? value : null
 }
 
-function renderLevel(className: string, y: number): Markup {
+function renderHorizontalLine(className: string, y: number): Markup {
   return html`<line class="${className}" x1="${LEFT}" y1="${y.toFixed(1)}" x2="${RIGHT}" y2="${y.toFixed(1)}"/>`
 }

@@ -19,7 +19,7 @@ import { renderScoreRing } from '../../common/badges.view'
 import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { renderCoachReadinessChartSettings } from './chart-settings.view'
-import { readFigure, renderCoachReadinessMetricChart } from './metric-chart.view'
+import { renderCoachReadinessMetricChart, toNumberOrNull } from './metric-chart.view'
 
 type OverviewState = Pick<
   AppState,
@@ -38,13 +38,13 @@ type OverviewState = Pick<
 export function renderCoachAthleteReadinessOverview(state: OverviewState, athleteId: string): Markup {
   const [latest] = getReadinessHistory(state, athleteId)
   if (!latest) {
-    const isRead = isDayLoaded(state, athleteId, state.selectedDayDate, 'readiness')
+    const isLoaded = isDayLoaded(state, athleteId, state.selectedDayDate, 'readiness')
     return html`<section class="card readiness-card is-missing-readiness">
       <header class="card-head">
         <div>
           <p class="kicker">Готовность</p>
-          <h3>${isRead ? 'Пока нет записей' : describeUnread(state)}</h3>
-          ${isRead && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
+          <h3>${isLoaded ? 'Пока нет записей' : describeUnread(state)}</h3>
+          ${isLoaded && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
         </div>
         <strong class="card-figure">—</strong>
       </header>
@@ -56,11 +56,11 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const isStale = isReadinessEntryStale(latest)
   const isOverruled =
     latest.status === 'green' && hasReportedPain(getCoachDayCleanSummary(state, athleteId, latest.entryDate))
-  // This morning's answers may tell of a fever: nobody has read them yet.
-  const isUnread = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
+  // If today's entry is not loaded yet, doesn't say that it is missing. It may report a fever.
+  const isTodayNotLoaded = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
   // The text for an entry without reasons only says that there are none.
   const hasNothingToAdd = !isStale && latest.explanation.length === 0
-  const context = isUnread ? describeUnread(state) : formatReadinessContext(latest)
+  const context = isTodayNotLoaded ? describeUnread(state) : formatReadinessContext(latest)
   return html`<section
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"
@@ -69,7 +69,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       <p class="kicker">Готовность</p>
       <h3 class="for-readers">${readinessCopy[readinessLocale()].indicators}</h3>
       <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'for-readers'}">· ${context}</span></p>
-      ${renderScoreRing(readFigure(latest.score))}
+      ${renderScoreRing(toNumberOrNull(latest.score))}
       ${renderRecommendation(formatAthleteTodayRecommendation(latest), context, isStale)}
       ${
         isStale &&
@@ -83,8 +83,8 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
 }
 
 /**
- * Renders the recommendation without its reasons if `context` begins with them. The recommendation of an older entry only
- * says what the warning after it says.
+ * Renders the recommendation. Parts that the card already shows are only for screen readers: the reasons if
+ * `context` begins with them, and everything for an older entry, which has a warning instead.
  */
 function renderRecommendation(recommendation: string, context: string, isStale: boolean): Markup {
   const reasonsStart = recommendation.indexOf(context.split(' · ')[0] ?? '')
@@ -92,13 +92,13 @@ function renderRecommendation(recommendation: string, context: string, isStale: 
   return html`<p class="${isStale ? 'for-readers' : 'readiness-conclusion'}">${recommendation.slice(0, end)}<span class="for-readers">${recommendation.slice(end)}</span></p>`
 }
 
-/** An older entry may lack an answer: "-" stands for it, without its unit. */
+/** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
 function renderFacts(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
-  // The head of a chart shows its latest value already.
+  // True if a chart already shows this value in its header. The tile is then only for screen readers.
   const isCharted = (metric: 'restingHr' | 'bodyWeight' | 'sleepHours' | 'painLevel') =>
-    metrics.includes(metric) && readFigure(entry[metric]) !== null
-  const restingHr = readFigure(entry.restingHr)
-  const painLevel = readFigure(entry.painLevel)
+    metrics.includes(metric) && toNumberOrNull(entry[metric]) !== null
+  const restingHr = toNumberOrNull(entry.restingHr)
+  const painLevel = toNumberOrNull(entry.painLevel)
   return [
     renderCoachAthleteReadinessFact(
       'Пульс покоя',
@@ -137,6 +137,6 @@ function renderCoachAthleteReadinessFact(
 }
 
 function formatMeasure(value: unknown, unit: string): MarkupValue {
-  const figure = readFigure(value)
-  return figure === null ? '-' : html`${formatReadinessNumber(figure)} <span class="unit">${unit}</span>`
+  const number = toNumberOrNull(value)
+  return number === null ? '-' : html`${formatReadinessNumber(number)} <span class="unit">${unit}</span>`
 }

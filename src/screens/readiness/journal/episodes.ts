@@ -9,21 +9,31 @@ import type {
 
 export const IMPACTS: readonly MenstrualImpact[] = ['unknown', 'none', 'mild', 'moderate', 'severe']
 
-/** What the form of an episode holds, as typed; empty until something is. */
+/**
+ * The text of each field in the form of an episode. An episode is one menstruation, with its first and last
+ * day. Fields are missing until the athlete types something.
+ */
 export type EpisodeDraft = Partial<Record<'startDate' | 'endDate' | 'painLevel' | 'impact', string>>
 
-type EpisodeFacts = Omit<MenstrualEpisode, 'id' | 'version'>
+type EpisodeValues = Omit<MenstrualEpisode, 'id' | 'version'>
 
-/** Days from the first to the last, both counted; null while the last is unknown or lies before the first. */
+/**
+ * Returns the number of days, including the first and the last one. Returns null if the end is missing or
+ * before the start.
+ */
 export function journalDuration(start: string, end: string | null): number | null {
   const days = countDaysBetween(start, end)
   return days === null || days < 0 ? null : days + 1
 }
 
-/** Null for an answer that is no journal: shown as one, it would say that there are no episodes. */
-export function readMenstrualJournal(answer: unknown): MenstrualJournalState | null {
-  if (!isRecord(answer) || !isRecord(answer['consent']) || !Array.isArray(answer['episodes'])) return null
-  const { consent, episodes } = answer as unknown as MenstrualJournalState
+/**
+ * Returns null if the response is not a journal. An empty journal would wrongly say that there are no
+ * episodes.
+ */
+export function readMenstrualJournal(response: unknown): MenstrualJournalState | null {
+  if (!isRecord(response) || !isRecord(response['consent']) || !Array.isArray(response['episodes']))
+    return null
+  const { consent, episodes } = response as unknown as MenstrualJournalState
   return { consent, episodes: episodes.filter(isEpisode) }
 }
 
@@ -32,7 +42,7 @@ export function readEpisodeDraft({
   endDate,
   painLevel = '',
   impact,
-}: EpisodeDraft): EpisodeFacts {
+}: EpisodeDraft): EpisodeValues {
   return {
     startDate,
     endDate: endDate || null,
@@ -41,15 +51,15 @@ export function readEpisodeDraft({
   }
 }
 
-export function toEpisodeDraft({ startDate, endDate, painLevel, impact }: EpisodeFacts): EpisodeDraft {
+export function toEpisodeDraft({ startDate, endDate, painLevel, impact }: EpisodeValues): EpisodeDraft {
   return { startDate, endDate: endDate ?? '', painLevel: String(painLevel ?? ''), impact }
 }
 
-/** Whether the draft, once saved, would be this episode. */
-export function isSameEpisode(draft: EpisodeDraft, episode: EpisodeFacts): boolean {
-  const typed = readEpisodeDraft(draft)
-  const saved = readEpisodeDraft(toEpisodeDraft(episode))
-  return JSON.stringify(typed) === JSON.stringify(saved)
+/** True if the draft contains the same values as the episode. */
+export function isSameEpisode(draft: EpisodeDraft, episode: EpisodeValues): boolean {
+  const draftValues = readEpisodeDraft(draft)
+  const episodeValues = readEpisodeDraft(toEpisodeDraft(episode))
+  return JSON.stringify(draftValues) === JSON.stringify(episodeValues)
 }
 
 function isEpisode(episode: unknown): boolean {

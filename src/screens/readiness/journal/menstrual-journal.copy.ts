@@ -126,5 +126,5 @@ const english: JournalCopy = {
     'Collection is off. Existing entries stay private; delete them individually or enable collection again.',
 }
 
-/** Every text of the journal, in the language of the phone. */
+/** All texts of the journal by language. */
 export const journalCopy: Record<CopyLanguage, JournalCopy> = { ru: russian, bg: bulgarian, en: english }

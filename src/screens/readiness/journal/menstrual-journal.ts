@@ -15,20 +15,27 @@ import {
 import { journalCopy } from './menstrual-journal.copy'
 import { isConsentChanged, type JournalView, renderMenstrualJournal } from './menstrual-journal.view'
 
-/** The confirming button appears under the finger: the second tap of a double tap must not be the confirmation. */
+/**
+ * The button that confirms a deletion appears where the athlete has just tapped. It ignores taps for this
+ * time, so that a double tap doesn't delete anything.
+ */
 const CONFIRMATION_DELAY_MS = 500
 
 type EpisodeForm = Pick<JournalView, 'editing' | 'draft'>
 
 const EMPTY_FORM: EpisodeForm = { editing: null, draft: {} }
 
-/** The form that an answer ends. What is open in the other one stays as it is. */
+/**
+ * The form whose input a request saves. When the request succeeds, the unsaved input of this form is
+ * discarded. The input of the other form stays.
+ */
 type JournalForm = 'consent' | 'episode'
 type JournalRequest = (client: MobileApiClient, athleteId: string) => Promise<unknown>
 
 /**
- * The private journal of the cycle, a section that draws itself. What the server has answered and what is typed stay
- * in this object alone, through every render, until the athlete signs out or closes the application.
+ * The private menstrual journal, a section that renders itself. The loaded journal and unsaved input are kept
+ * only in this object, never in local storage or the app's state. They are deleted when the athlete signs out
+ * or closes the app.
  */
 export class MenstrualJournalController {
   private owner: string | null = null
@@ -36,15 +43,21 @@ export class MenstrualJournalController {
   private client: MobileApiClient | null = null
   private host: HTMLElement | null = null
   private view = createView()
-  /** Raised by every clear: an answer to what was asked before is dropped. */
+  /** Raised by `clear`, so that responses to earlier requests are discarded. */
   private generation = 0
-  /** Every attempt to save a new episode bears one id: after a lost reply there is still one episode. */
+  /**
+   * The id of a new episode that the server has not confirmed yet. Every attempt uses the same id, so that a
+   * retry after a lost response doesn't create a second episode.
+   */
   private pendingCreateId: string | null = null
-  /** The new entry that gave way to an edit. */
-  private newDraft: EpisodeDraft = {}
-  private deletingSince = 0
+  /** The unsaved input for a new episode, while the form is used to edit an existing one. */
+  private newEpisodeDraft: EpisodeDraft = {}
+  private deleteTappedAt = 0
 
-  /** Call it after every render of the page; without a host the journal waits unseen. */
+  /**
+   * Renders the journal into `host`. If the user has changed, deletes the content first. Call this after
+   * every render of the app, without a host if the journal is not visible.
+   */
   mount(
     host: HTMLElement | null,
     owner: string | null,
@@ -58,109 +71,126 @@ export class MenstrualJournalController {
     this.athleteId = athleteId
     this.client = client
     this.host = owner && athleteId ? host : null
-    this.show({ online, locale })
+    this.updateView({ online, locale })
   }
 
-  /** Whether anything is typed or ticked that the server does not have yet. */
+  /** True if the athlete has typed or changed something that is not saved on the server. */
   hasUnsavedInput(): boolean {
     const { draft, editing } = this.view
-    const edited = editing && this.findEpisode(editing.id)
-    const isEdited = edited ? !isSameEpisode(draft, edited) : Boolean(draft.startDate)
-    return isEdited || isConsentChanged(this.view) || Boolean(this.newDraft.startDate)
+    const episode = editing && this.findEpisode(editing.id)
+    const isEdited = episode ? !isSameEpisode(draft, episode) : Boolean(draft.startDate)
+    return isEdited || isConsentChanged(this.view) || Boolean(this.newEpisodeDraft.startDate)
   }
 
   clear(): void {
     this.generation += 1
     this.owner = null
     this.athleteId = null
-    this.forgetNewEntry()
+    this.discardNewEpisode()
     this.view = { ...createView(), online: this.view.online, locale: this.view.locale }
     this.host?.replaceChildren()
     this.host = null
   }
 
-  /** One call at a time; each answers with the whole journal. True once its answer is in the journal. */
-  private async run(request: JournalRequest, form: JournalForm | null = null): Promise<boolean> {
+  /**
+   * Sends a request and shows the journal that the server returns. Does nothing while another request is
+   * running. Returns true if the response was applied.
+   */
+  private async sendRequest(request: JournalRequest, form: JournalForm | null = null): Promise<boolean> {
     const { athleteId, client, generation, view } = this
     if (view.busy || !athleteId || !client) return false
     if (!view.online) {
-      this.show({ error: journalCopy[view.locale].offline })
+      this.updateView({ error: journalCopy[view.locale].offline })
       return false
     }
-    this.show({ busy: true, error: '' })
+    this.updateView({ busy: true, error: '' })
 
     let patch: Partial<JournalView>
     try {
       const journal = readMenstrualJournal(await request(client, athleteId))
       if (!journal) throw new Error('The answer is no journal')
       if (generation !== this.generation) return false
-      patch = this.takeAnswer(journal, form)
+      patch = this.applyJournal(journal, form)
     } catch (error) {
       if (generation !== this.generation) return false
-      patch = this.describeFailure(error)
+      patch = this.getFailurePatch(error)
     }
-    this.show({ ...patch, busy: false })
+    this.updateView({ ...patch, busy: false })
     if (patch.error) this.showError()
     return !patch.error
   }
 
-  /** It stands above the forms and the list, far from their buttons. Whoever has left the journal is not called back. */
+  /**
+   * Scrolls up to the error message if the top of the journal is not visible. Doesn't scroll if the athlete
+   * is above the journal.
+   */
   private showError(): void {
     if (!this.host || this.host.getBoundingClientRect().top >= 0) return
     this.host.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' })
   }
 
-  private takeAnswer(state: MenstrualJournalState, form: JournalForm | null): Partial<JournalView> {
-    // Access that she has withdrawn on the page and not yet saved must not come back with an episode.
+  private applyJournal(state: MenstrualJournalState, form: JournalForm | null): Partial<JournalView> {
+    // Saving an episode keeps unsaved changes of the consent form. Otherwise the coach's access, which the
+    // athlete has just unchecked, would be checked again.
     const consentDraft = form === 'consent' ? null : this.view.consentDraft
-    const answered = { state, consentDraft, deleting: null }
+    const patch = { state, consentDraft, deleting: null }
     if (!state.consent.enabled) {
-      this.forgetNewEntry()
-      return { ...answered, ...EMPTY_FORM }
+      this.discardNewEpisode()
+      return { ...patch, ...EMPTY_FORM }
     }
-    if (form !== 'episode') return { ...answered, ...this.findCreated(state, this.view) }
+    if (form !== 'episode') return { ...patch, ...this.matchCreatedEpisode(state, this.view) }
     if (!this.view.editing) this.pendingCreateId = null
-    return { ...answered, ...this.findCreated(state, this.leaveForm()) }
+    return { ...patch, ...this.matchCreatedEpisode(state, this.closeForm()) }
   }
 
-  /** A new entry that was begun before an edit comes back after it. */
-  private leaveForm(): EpisodeForm {
-    const draft = this.view.editing ? this.newDraft : {}
-    this.newDraft = {}
+  /**
+   * Closes the episode form and returns its next content. After an edit, this is the unsaved input for a new
+   * episode that was typed before.
+   */
+  private closeForm(): EpisodeForm {
+    const draft = this.view.editing ? this.newEpisodeDraft : {}
+    this.newEpisodeDraft = {}
     return { editing: null, draft }
   }
 
   /**
-   * A new episode may have arrived although its reply was lost: sent as new once more, it would be refused for ever.
-   * What was typed since then corrects it.
+   * Checks whether the journal contains the new episode although the response to its request was lost. The
+   * server would refuse to create it again. If the input has changed since then, the form now edits the
+   * created episode.
    */
-  private findCreated({ episodes }: MenstrualJournalState, { draft, editing }: EpisodeForm): EpisodeForm {
+  private matchCreatedEpisode(
+    { episodes }: MenstrualJournalState,
+    { draft, editing }: EpisodeForm,
+  ): EpisodeForm {
     const created = episodes.find(({ id }) => id === this.pendingCreateId)
-    const isKnown = created && isSameEpisode(editing ? this.newDraft : draft, created)
-    if (isKnown) this.forgetNewEntry()
+    const isSaved = created && isSameEpisode(editing ? this.newEpisodeDraft : draft, created)
+    if (isSaved) this.discardNewEpisode()
     if (!created || editing) return { draft, editing }
     this.pendingCreateId = null
-    return isKnown ? EMPTY_FORM : { draft, editing: draft.startDate ? created : null }
+    return isSaved ? EMPTY_FORM : { draft, editing: draft.startDate ? created : null }
   }
 
-  private forgetNewEntry(): void {
+  private discardNewEpisode(): void {
     this.pendingCreateId = null
-    this.newDraft = {}
+    this.newEpisodeDraft = {}
   }
 
-  /** Whoever may not see the journal any more does not go on seeing it; all that is typed stays. */
-  private describeFailure(error: unknown): Partial<JournalView> {
+  /**
+   * Returns the error message. If the server denies access, also removes the loaded journal from the screen.
+   * The input stays.
+   */
+  private getFailurePatch(error: unknown): Partial<JournalView> {
     const { conflict, failure } = journalCopy[this.view.locale]
     const isConflict = error instanceof MobileApiError && error.statusCode === 409
     return { error: isConflict ? conflict : failure, ...(isAccessRefusal(error) && { state: null }) }
   }
 
-  private show(patch: Partial<JournalView>): void {
+  private updateView(patch: Partial<JournalView>): void {
     this.view = { ...this.view, ...patch }
-    this.draw()
+    this.render()
   }
 
-  private draw(): void {
+  private render(): void {
     if (!this.host) return
     setMarkup(this.host, renderMenstrualJournal(this.view))
     this.bind(this.host)
@@ -168,7 +198,7 @@ export class MenstrualJournalController {
 
   private bind(host: HTMLElement): void {
     onFirst(host, 'data-journal-load', 'click', () =>
-      this.run((client, athleteId) => client.getMenstrualJournal(athleteId)),
+      this.sendRequest((client, athleteId) => client.getMenstrualJournal(athleteId)),
     )
     onFirst<HTMLFormElement>(host, 'data-journal-consent', 'change', form => this.changeConsent(form))
     onSubmit(host, 'data-journal-consent', () => this.saveConsent())
@@ -180,10 +210,13 @@ export class MenstrualJournalController {
     onEach(host, 'data-journal-delete', 'click', ({ dataset }) =>
       this.deleteEpisode(dataset['journalDelete']),
     )
-    onFirst(host, 'data-journal-cancel-delete', 'click', () => this.show({ deleting: null }))
+    onFirst(host, 'data-journal-cancel-delete', 'click', () => this.updateView({ deleting: null }))
   }
 
-  /** The coach can see only what is collected. Nothing is drawn anew: the box in use keeps the focus. */
+  /**
+   * Updates the unsaved consent. The journal can be shared with the coach only if it is enabled. Doesn't
+   * render, so that the checkbox keeps the focus.
+   */
   private changeConsent(form: HTMLFormElement): void {
     const enabled = getField(form, 'enabled').checked
     const share = getField(form, 'shareWithCoach')
@@ -198,7 +231,7 @@ export class MenstrualJournalController {
     const { consentDraft, state } = this.view
     if (!state) return
     const input = { ...(consentDraft ?? state.consent), expectedVersion: state.consent.version }
-    this.run((client, athleteId) => client.saveMenstrualConsent(input, athleteId), 'consent')
+    this.sendRequest((client, athleteId) => client.saveMenstrualConsent(input, athleteId), 'consent')
   }
 
   private changeEpisode(form: HTMLFormElement): void {
@@ -209,13 +242,17 @@ export class MenstrualJournalController {
     this.view = { ...this.view, draft }
   }
 
-  /** An access that she has unticked ends before the entry goes out. One that she has ticked waits for its own button. */
-  private async withdrawAccess(): Promise<boolean> {
+  /**
+   * Revokes the coach's access before an episode is sent, if the athlete has unchecked it without saving.
+   * Returns false if this fails. Newly checked access is not sent here, only with the button of the consent
+   * form.
+   */
+  private async revokeUncheckedAccess(): Promise<boolean> {
     const { consentDraft, state } = this.view
     if (!state?.consent.shareWithCoach || consentDraft?.shareWithCoach !== false) return true
     const { enabled, version } = state.consent
     const input = { enabled, shareWithCoach: false, expectedVersion: version }
-    return this.run((client, athleteId) => client.saveMenstrualConsent(input, athleteId))
+    return this.sendRequest((client, athleteId) => client.saveMenstrualConsent(input, athleteId))
   }
 
   private async saveEpisode(form: HTMLFormElement): Promise<void> {
@@ -229,18 +266,18 @@ export class MenstrualJournalController {
       end.reportValidity()
       return
     }
-    if (await this.withdrawAccess()) this.sendEpisode()
+    if (await this.revokeUncheckedAccess()) this.sendEpisode()
   }
 
   private sendEpisode(): void {
     const { draft, editing, state } = this.view
-    // The last answer may have shown that the entry had arrived before.
+    // There is no input left if the last response has shown that the episode exists already.
     if (!state || !draft.startDate) return
     const episode = readEpisodeDraft(draft)
     if (!editing) this.pendingCreateId ??= createUuid()
     const id = editing?.id ?? this.pendingCreateId ?? ''
     const expected = { expectedVersion: editing?.version ?? 0, consentVersion: state.consent.version }
-    this.run(
+    this.sendRequest(
       (client, athleteId) => client.saveMenstrualEpisode(id, { ...episode, ...expected }, athleteId),
       'episode',
     )
@@ -249,15 +286,15 @@ export class MenstrualJournalController {
   private openEpisode(id: string | undefined): void {
     const episode = this.findEpisode(id)
     if (!episode) return
-    if (!this.view.editing) this.newDraft = this.view.draft
-    this.show({ editing: episode, draft: toEpisodeDraft(episode) })
-    // The form stands above the list, perhaps out of sight.
+    if (!this.view.editing) this.newEpisodeDraft = this.view.draft
+    this.updateView({ editing: episode, draft: toEpisodeDraft(episode) })
+    // Focuses the heading, which also scrolls to the form: it is above the list.
     this.host?.querySelector<HTMLElement>('[data-journal-episode] h4')?.focus()
   }
 
   private closeEpisode(): void {
     const { state } = this.view
-    if (state) this.show(this.findCreated(state, this.leaveForm()))
+    if (state) this.updateView(this.matchCreatedEpisode(state, this.closeForm()))
   }
 
   private deleteEpisode(id: string | undefined): void {
@@ -265,10 +302,10 @@ export class MenstrualJournalController {
     if (!episode) return
     const { deleting, editing } = this.view
     if (deleting !== episode.id) {
-      this.deletingSince = Date.now()
-      this.show({ deleting: episode.id })
-    } else if (Math.abs(Date.now() - this.deletingSince) >= CONFIRMATION_DELAY_MS) {
-      this.run(
+      this.deleteTappedAt = Date.now()
+      this.updateView({ deleting: episode.id })
+    } else if (Math.abs(Date.now() - this.deleteTappedAt) >= CONFIRMATION_DELAY_MS) {
+      this.sendRequest(
         (client, athleteId) => client.deleteMenstrualEpisode(episode.id, episode.version, athleteId),
         editing?.id === episode.id ? 'episode' : null,
       )

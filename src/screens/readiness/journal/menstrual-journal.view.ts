@@ -13,22 +13,22 @@ import { type EpisodeDraft, IMPACTS, journalDuration } from './episodes'
 import { type JournalCopy, journalCopy } from './menstrual-journal.copy'
 
 export interface JournalView {
-  /** The last answer of the server; null until the athlete has opened the journal. */
+  /** The journal that the server has returned last. Null until the athlete loads it. */
   state: MenstrualJournalState | null
   busy: boolean
   online: boolean
   locale: CopyLanguage
   error: string
-  /** The episode that is open in the form, in the version that was opened. */
+  /** The episode that is being edited, with the version that was opened. Null for a new episode. */
   editing: Pick<MenstrualEpisode, 'id' | 'version'> | null
   draft: EpisodeDraft
-  /** The boxes as changed and not yet saved. */
+  /** The changed checkboxes of the consent form, or null if they are saved or unchanged. */
   consentDraft: Pick<MenstrualConsent, 'enabled' | 'shareWithCoach'> | null
-  /** The episode whose next press deletes it. */
+  /** The id of the episode whose deletion must be confirmed with a second tap. */
   deleting: string | null
 }
 
-/** Whether the boxes say anything else than what holds. */
+/** True if the checkboxes differ from the saved consent. */
 export function isConsentChanged({ consentDraft, state }: JournalView): boolean {
   return (
     consentDraft !== null &&
@@ -50,7 +50,7 @@ export function renderMenstrualJournal(view: JournalView): Markup {
     <small>${copy.memory}</small>
     ${error && html`<p class="note is-error" role="alert">${error}</p>`}
     ${!online && html`<p class="note is-warning" role="status">${copy.offline}</p>`}
-    <button class="secondary-action" type="button" data-journal-load ${lock(view)}>${
+    <button class="secondary-action" type="button" data-journal-load ${disableIfUnavailable(view)}>${
       busy ? copy.busy : state ? copy.reload : copy.load
     }</button>
     ${
@@ -68,20 +68,23 @@ function renderConsentForm(view: JournalView, saved: MenstrualConsent, copy: Jou
   return html`<form class="stack" autocomplete="off" data-journal-consent>
     <div>
       <label class="check">
-        <input type="checkbox" name="enabled" ${enabled && 'checked'} ${lock(view)}>
+        <input type="checkbox" name="enabled" ${enabled && 'checked'} ${disableIfUnavailable(view)}>
         ${copy.enabled}
       </label>
       <label class="check">
-        <input type="checkbox" name="shareWithCoach" ${enabled && shareWithCoach && 'checked'} ${lock(view, !enabled)}>
+        <input type="checkbox" name="shareWithCoach" ${enabled && shareWithCoach && 'checked'} ${disableIfUnavailable(view, !enabled)}>
         ${copy.share}
       </label>
     </div>
     <p class="note is-warning" role="status" data-journal-unsaved ${!isConsentChanged(view) && 'hidden'}>${copy.unsavedConsent}</p>
-    <button class="secondary-action" ${lock(view)}>${copy.saveConsent}</button>
+    <button class="secondary-action" ${disableIfUnavailable(view)}>${copy.saveConsent}</button>
   </form>`
 }
 
-/** Without `autocomplete` the browser would keep what was typed, and offer it to whoever holds the phone next. */
+/**
+ * `autocomplete="off"` prevents the browser from storing the input and suggesting it to the next user of the
+ * phone.
+ */
 function renderEpisodeForm(view: JournalView, copy: JournalCopy): Markup {
   const { draft, editing } = view
   const today = todayValue()
@@ -90,35 +93,37 @@ function renderEpisodeForm(view: JournalView, copy: JournalCopy): Markup {
     <div class="fields">
       <label>
         ${copy.start}
-        <input type="date" name="startDate" value="${draft.startDate}" max="${today}" required ${lock(view)}>
+        <input type="date" name="startDate" value="${draft.startDate}" max="${today}" required ${disableIfUnavailable(view)}>
       </label>
       <label>
         ${copy.end}
-        <input type="date" name="endDate" value="${draft.endDate}" min="${draft.startDate}" max="${today}" ${lock(view)}>
+        <input type="date" name="endDate" value="${draft.endDate}" min="${draft.startDate}" max="${today}" ${disableIfUnavailable(view)}>
       </label>
       <label>
         ${copy.pain}
-        <input name="painLevel" value="${draft.painLevel}" ${numberInput({ min: 0, max: 10 })} ${lock(view)}>
+        <input name="painLevel" value="${draft.painLevel}" ${numberInput({ min: 0, max: 10 })} ${disableIfUnavailable(view)}>
       </label>
       <label>
         ${copy.impact}
-        <select name="impact" ${lock(view)}>${IMPACTS.map(
+        <select name="impact" ${disableIfUnavailable(view)}>${IMPACTS.map(
           impact =>
             html`<option value="${impact}" ${impact === draft.impact && 'selected'}>${copy[impact]}</option>`,
         )}</select>
       </label>
     </div>
     <div class="actions">
-      <button class="primary-action" ${lock(view)}>${copy.save}</button>
+      <button class="primary-action" ${disableIfUnavailable(view)}>${copy.save}</button>
       ${
         editing &&
-        html`<button class="secondary-action" type="button" data-journal-cancel ${lock(view)}>${copy.cancel}</button>`
+        html`<button class="secondary-action" type="button" data-journal-cancel ${disableIfUnavailable(view)}>${copy.cancel}</button>`
       }
     </div>
   </form>`
 }
 
-/** Newest first, each with the days since the one before it. */
+/**
+ * Renders the episodes, newest first. Each one shows the number of days since the start of the previous one.
+ */
 function renderEpisodes(
   view: JournalView,
   { consent, episodes }: MenstrualJournalState,
@@ -152,23 +157,23 @@ function renderEpisode(
     <div class="actions" role="group" aria-labelledby="episode-${id}">
       ${
         isEditable &&
-        html`<button class="text-action" type="button" data-journal-edit="${id}" ${lock(view)}>${copy.edit}</button>`
+        html`<button class="text-action" type="button" data-journal-edit="${id}" ${disableIfUnavailable(view)}>${copy.edit}</button>`
       }
       <button
         class="${isDeleting ? 'danger-action' : 'text-action is-danger'}"
         type="button"
         data-journal-delete="${id}"
-        ${lock(view)}
+        ${disableIfUnavailable(view)}
       >${isDeleting ? copy.confirm : copy.remove}</button>
       ${
         isDeleting &&
-        html`<button class="secondary-action" type="button" data-journal-cancel-delete ${lock(view)}>${copy.cancel}</button>`
+        html`<button class="secondary-action" type="button" data-journal-cancel-delete ${disableIfUnavailable(view)}>${copy.cancel}</button>`
       }
     </div>
   </li>`
 }
 
-/** Every change is one call to the server, one at a time. */
-function lock({ busy, online }: JournalView, isLocked = false): 'disabled' | false {
-  return (busy || !online || isLocked) && 'disabled'
+/** Disables a control while a request is running and while the phone is offline. */
+function disableIfUnavailable({ busy, online }: JournalView, isDisabled = false): 'disabled' | false {
+  return (busy || !online || isDisabled) && 'disabled'
 }
