@@ -14,9 +14,9 @@ import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 
-const SHOWN_HISTORY = 5
+const MAX_HISTORY_ENTRIES = 5
 
-/** The looks of the pills: calm, a warning, an alarm. */
+/** The color classes of the labels for a decision and for the confidence in it. */
 const TONES = {
   normal: 'is-ready',
   high: 'is-ready',
@@ -27,16 +27,19 @@ const TONES = {
 }
 
 /**
- * Helps a coach to decide on the next day. The day comes in Russian on every phone, like the payload that is
- * compared with the reviewed one.
+ * Renders the review of an athlete's day, which helps the coach to decide on the next one. `dayData` must be
+ * in Russian, because it is compared with the reviewed day, which is always in Russian.
  */
 export function renderCoachAiReviewCard(
   dayData: CoachDayData,
   review: CoachAiReview | null,
   reviewHistory: readonly CoachAiReview[],
   isBusy: boolean,
-  /** Whether the phone holds the whole day: until then nobody can say that it has changed since the review. */
-  isDayWhole = true,
+  /**
+   * False if a part of the day is not loaded yet. The view can't tell then if the day has changed since the
+   * review.
+   */
+  isDayFullyLoaded = true,
 ): Markup {
   const { athleteId, date } = dayData
   const pains = listReportedPains(dayData)
@@ -59,19 +62,19 @@ export function renderCoachAiReviewCard(
     >${renderSaveLabel('day-review', review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
     ${
       review
-        ? renderReview(dayData, review, reviewHistory, isDayWhole)
+        ? renderReview(dayData, review, reviewHistory, isDayFullyLoaded)
         : html`<p class="muted">Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`
     }
   </section>`
 }
 
 export function renderCoachAiReviewHistory(reviews: readonly CoachAiReview[]): Markup | null {
-  const ofServer = reviews.filter(({ source }) => source !== 'local-rules')
-  const [newest] = ofServer
+  const serverReviews = reviews.filter(({ source }) => source !== 'local-rules')
+  const [newest] = serverReviews
   if (!newest) return null
   return html`<details data-keep="reviews ${newest.athleteId} ${newest.entryDate}">
-    <summary>История разборов (${ofServer.length})</summary>
-    <div class="rows">${ofServer.slice(0, SHOWN_HISTORY).map(
+    <summary>История разборов (${serverReviews.length})</summary>
+    <div class="rows">${serverReviews.slice(0, MAX_HISTORY_ENTRIES).map(
       review => html`<div class="row">
         <small>${formatDateTime(review.generatedAt)} · ${formatCoachDayAiReviewSourceWithFramework(review)}</small>
         <p>${review.observation}</p>
@@ -84,7 +87,7 @@ function renderReview(
   dayData: CoachDayData,
   review: CoachAiReview,
   history: readonly CoachAiReview[],
-  isDayWhole: boolean,
+  isDayFullyLoaded: boolean,
 ): Markup {
   const payload = buildCoachDayAiPayload(dayData)
   if (isReviewMissingPain(review, payload)) {
@@ -92,10 +95,10 @@ function renderReview(
       <p class="note is-stale">${buildCoachAiReviewStaleReason(review, payload)}</p>
       ${renderCoachAiReviewHistory(history)}`
   }
-  const ui = buildCoachAiReviewUi(review, payload, isDayWhole && isCoachAiReviewStale(review, payload))
+  const ui = buildCoachAiReviewUi(review, payload, isDayFullyLoaded && isCoachAiReviewStale(review, payload))
   const { confidence, decision } = ui
   const name = `${review.athleteId} ${review.generatedAt}`
-  const renderGround = (title: string, content: Markup) =>
+  const renderReason = (title: string, content: Markup) =>
     html`<details data-keep="${title} ${name}"><summary><h4>${title}</h4></summary>${content}</details>`
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
@@ -113,9 +116,9 @@ function renderReview(
             html`<div class="review-step"><dt>${label}</dt><dd><strong>${value}</strong><br><small>${detail}</small></dd></div>`,
         )}</dl>
       </details>
-      ${renderGround('Что видно', html`<p>${review.observation}</p>`)}
-      ${renderGround('Чего не хватает для точности', renderBullets(ui.missingItems))}
-      ${ui.blockRows.length > 0 && renderGround('Анализ по блокам', renderBlocks(ui))}
+      ${renderReason('Что видно', html`<p>${review.observation}</p>`)}
+      ${renderReason('Чего не хватает для точности', renderBullets(ui.missingItems))}
+      ${ui.blockRows.length > 0 && renderReason('Анализ по блокам', renderBlocks(ui))}
     </div>
     <section class="review-part">
       <h4>Что сделать завтра</h4>

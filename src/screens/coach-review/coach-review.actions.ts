@@ -15,45 +15,57 @@ import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { findOpenReport } from './open-report'
 
-const DRAFT_SHOWN = 'Показан локальный черновой разбор. План и дневник не изменены.'
+const DRAFT_MESSAGE = 'Показан локальный черновой разбор. План и дневник не изменены.'
 
 export class CoachReviewActions {
-  /** Open, and answered a moment ago. */
-  private answeredReport: string | null = null
+  /** The id of the open report if the coach has just responded to it. */
+  private answeredReportId: string | null = null
 
   constructor(private readonly app: MobileApp) {}
 
-  /** The form was the last thing on the page: the way to the next report comes to whoever has sent it. */
-  leadOnFrom(report: string | null): void {
+  /**
+   * Focuses the button that leads back to the list after the coach has responded to a report. The form, which
+   * had the focus, is gone. Does nothing if another report is open or a form is still shown.
+   */
+  leadOnFrom(reportId: string | null): void {
     const { root, state } = this.app
-    const isStillWriting = root.querySelector('[data-coach-inbox-response-form]') !== null
-    if (isStillWriting || state.coachDiaryInboxSignalId !== report) return
-    this.answeredReport = report
+    const isFormOpen = root.querySelector('[data-coach-inbox-response-form]') !== null
+    if (isFormOpen || state.coachDiaryInboxSignalId !== reportId) return
+    this.answeredReportId = reportId
     root.querySelector<HTMLElement>('[data-coach-inbox-back]')?.focus()
   }
 
-  /** An answer was held back for what its report says by now: what was typed goes on from there, once that is read. */
-  showChangedReport(answered: string | null): void {
+  /**
+   * Shows a restriction that the athlete has reported after the coach began the response. Sets the base
+   * version of the response to this restriction, so that it can be sent as soon as the coach has read it.
+   */
+  showChangedReport(reportId: string | null): void {
     const { root, state } = this.app
     const form = root.querySelector<HTMLFormElement>('[data-coach-inbox-response-form]')
-    const known = form?.elements.namedItem('knownVersion')
+    const baseVersionField = form?.elements.namedItem('knownVersion')
     const report = findOpenReport(state)
-    if (!form || report?.id !== answered || !(known instanceof HTMLInputElement)) return
-    known.value = serializeRestriction(report.diary.restriction)
+    if (!form || report?.id !== reportId || !(baseVersionField instanceof HTMLInputElement)) return
+    baseVersionField.value = serializeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
     leadIntoMiddle(root.querySelector<HTMLElement>('[data-reported-restriction]'))
   }
 
-  /** An answered report goes down the list, and its coach goes on with what stands at the head of it now. */
+  /**
+   * Returns from a report to the list. If the coach has just responded, focuses the first report of the list
+   * instead of the answered one, which has moved down.
+   */
   closeReport(): void {
-    const { app, answeredReport } = this
-    const isAnswered = answeredReport !== null && answeredReport === app.state.coachDiaryInboxSignalId
-    this.answeredReport = null
+    const { app, answeredReportId } = this
+    const isAnswered = answeredReportId !== null && answeredReportId === app.state.coachDiaryInboxSignalId
+    this.answeredReportId = null
     app.nestedViews.closeNestedView()
     if (isAnswered) app.root.querySelector<HTMLElement>('[data-coach-inbox-signal]')?.focus()
   }
 
-  /** Has the server review an athlete's day. Without it the phone says what it can by itself. */
+  /**
+   * Requests a review of an athlete's day from the server. Without a connection or after an error, shows a
+   * simple review that the app creates itself.
+   */
   async generateCoachAiReview(athleteId: string | null, entryDate: string): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
@@ -69,7 +81,7 @@ export class CoachReviewActions {
     const draft = buildOfflineCoachDayAiReview(day)
     if (!app.state.isOnline) {
       app.update({
-        ...this.show(draft),
+        ...this.withReview(draft),
         error: null,
         message: 'Нет сети: показан локальный черновой разбор. План и дневник не изменены.',
       })
@@ -81,37 +93,37 @@ export class CoachReviewActions {
     })
     const { api, isCurrent } = operation.owner
     try {
-      const answer = await api.generateCoachDayAiReview(athleteId, entryDate, draft.dayPayload)
+      const response = await api.generateCoachDayAiReview(athleteId, entryDate, draft.dayPayload)
       if (!isCurrent()) return
-      const review = readReview(answer?.review, draft)
+      const review = readReviewOrThrow(response?.review, draft)
       app.changeData(data => ({
         ...data,
         coachAiReviews: upsertCoachAiReviewHistory(data.coachAiReviews, review),
         savedAt: new Date().toISOString(),
       }))
-      operation.end(this.show(review), {
+      operation.end(this.withReview(review), {
         error: null,
         message: 'Разбор дня сформирован. План и дневник не изменены.',
       })
     } catch (error) {
       if (!isCurrent()) return
-      operation.end(this.show(draft), { error: describeFailure(error), message: DRAFT_SHOWN })
+      operation.end(this.withReview(draft), { error: describeError(error), message: DRAFT_MESSAGE })
     }
   }
 
-  private show(review: CoachAiReview): Pick<AppState, 'aiReviewByDay'> {
+  private withReview(review: CoachAiReview): Pick<AppState, 'aiReviewByDay'> {
     const key = getCoachDayAiReviewKey(review.athleteId, review.entryDate)
     return { aiReviewByDay: { ...this.app.state.aiReviewByDay, [key]: review } }
   }
 }
 
-/** A review of somebody else's day would be read as one of this. */
-function readReview(review: unknown, { athleteId, entryDate }: CoachAiReview): CoachAiReview {
+/** Throws if the response contains no review, or the review of another athlete or day. */
+function readReviewOrThrow(review: unknown, { athleteId, entryDate }: CoachAiReview): CoachAiReview {
   if (isReview(review) && review.athleteId === athleteId && review.entryDate === entryDate) return review
   throw new Error('The answer lacks the review')
 }
 
-function describeFailure(error: unknown): string {
+function describeError(error: unknown): string {
   return error instanceof MobileApiError
     ? `Серверный разбор недоступен: ${toFriendlyError(error)}`
     : 'Серверный разбор недоступен.'

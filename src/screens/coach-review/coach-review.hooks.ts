@@ -6,9 +6,9 @@ import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import type { MobileApp } from '../app/mobile-app'
 
-/** The team's day, the inbox and the review of a day. */
+/** Binds the controls of the team's day, of the inbox and of the review of a day. */
 export function bindCoachReviewHooks(app: MobileApp, root: HTMLElement): void {
-  onEach(root, 'data-coach-priority-filter', 'click', button => chooseFilter(app, button))
+  onEach(root, 'data-coach-priority-filter', 'click', button => selectFilter(app, button))
   onEach(root, 'data-coach-priority-open', 'click', button => openPriority(app, button))
   onEach(root, 'data-coach-inbox-signal', 'click', ({ dataset }) =>
     openSignal(app, dataset['coachInboxSignal'] ?? null, dataset['coachInboxAthlete']),
@@ -23,26 +23,29 @@ export function bindCoachReviewHooks(app: MobileApp, root: HTMLElement): void {
   })
 }
 
-function chooseFilter(app: MobileApp, { dataset }: HTMLElement): void {
+function selectFilter(app: MobileApp, { dataset }: HTMLElement): void {
   const filter = dataset['coachPriorityFilter']
   if (isCoach(app) && isCoachDailyPriorityFilter(filter)) app.update({ coachDailyPriorityFilter: filter })
 }
 
-/** The report that waits for an answer, or else the athlete's day. */
+/**
+ * Opens the report that needs a response, or the athlete's day if there is none. Ignores a button that no
+ * longer matches the loaded data or the selected day.
+ */
 function openPriority(app: MobileApp, { dataset }: HTMLElement): void {
   const { data, selectedDayDate } = app.state
   const { coachPriorityDate: date, coachPriorityOpen: athleteId, coachPrioritySignal: signalId } = dataset
-  const isKnown = data.athletes.some(athlete => athlete.athleteId === athleteId)
-  if (!isCoach(app) || !athleteId || !isKnown || date !== selectedDayDate) return
+  const isInTeam = data.athletes.some(athlete => athlete.athleteId === athleteId)
+  if (!isCoach(app) || !athleteId || !isInTeam || date !== selectedDayDate) return
   if (signalId === undefined) {
     tryToStore(() => saveSelectedAthleteId(athleteId))
     app.dayChoice.updateSelectedDayDate(date, 'results', athleteId)
     return
   }
-  const isThere = getCoachDiaryInboxSignals(app.state).some(
+  const hasSignal = getCoachDiaryInboxSignals(app.state).some(
     signal => signal.id === signalId && signal.athleteId === athleteId && signal.trainingDate === date,
   )
-  if (isThere) openSignal(app, signalId, athleteId, { selectedScreen: 'inbox', error: null, message: null })
+  if (hasSignal) openSignal(app, signalId, athleteId, { selectedScreen: 'inbox', error: null, message: null })
 }
 
 function openSignal(

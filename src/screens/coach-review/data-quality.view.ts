@@ -4,10 +4,13 @@ import { html, type Markup } from '../../lib/markup'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
 
-/** Renders in one line how much is known of the day. Opened, it says what is missing and what to ask the athlete for. */
+/**
+ * Renders how much data the day has, in one line. When it is opened, it also shows what is missing and what
+ * the coach can ask the athlete for.
+ */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
-  // Of a day to come nothing but its plan can be there.
+  // A future day can have a plan, but no other data yet.
   const isDue = (key: string) => key === 'plan' || dayData.date <= todayValue()
   const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
   return html`<details class="day-support is-${status}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">

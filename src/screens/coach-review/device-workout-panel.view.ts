@@ -13,7 +13,7 @@ import { lockWhileBusy } from '../common/busy-controls'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
 import { renderDeviceWorkoutMetrics } from '../watch/workouts/parameter-panel.view'
 
-interface Target {
+interface LinkTarget {
   target: DeviceWorkoutLinkTarget
   group: DeviceWorkoutLinkGroup
 }
@@ -21,7 +21,10 @@ interface Target {
 const NO_WORKOUTS =
   'Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.'
 
-/** Lets the coach link the workouts of the athlete's watch to the sessions of the plan, which confirms the day's load. */
+/**
+ * Renders the panel in which the coach links workouts from the athlete's watch to the training sessions of
+ * the plan. A link confirms the load of the session.
+ */
 export function renderCoachDeviceWorkoutPanel(
   { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
   isBusy: boolean,
@@ -51,7 +54,7 @@ export function renderCoachDeviceWorkoutPanel(
 }
 
 function renderTarget(
-  { group, target: { assignedBlockIds, assignedPlanId, description, label } }: Target,
+  { group, target: { assignedBlockIds, assignedPlanId, description, label } }: LinkTarget,
   workouts: readonly DeviceWorkout[],
   isBusy: boolean,
 ): Markup {

@@ -8,11 +8,11 @@ import type { AthleteSessionDiary } from '../../types/diary'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import type { CoachDiaryResponseDraft } from '../common/state'
 
-const LONGEST_ANSWER = 2000
+const MAX_RESPONSE_LENGTH = 2000
 
 /**
- * What the coach has decided, or the form to do so. An answer that was begun stays, whatever comes in meanwhile: a
- * further report of the session, a colleague's answer, or the receipt of one's own.
+ * Renders the coach responses to a report, and the form for a new one if it is needed. The form also stays if
+ * the coach has begun to type, even if a new report or another coach's response arrives meanwhile.
  */
 export function renderCoachInboxDecisionArea(
   signal: CoachDiaryInboxSignal,
@@ -20,14 +20,15 @@ export function renderCoachInboxDecisionArea(
   draft: CoachDiaryResponseDraft | null,
 ): Markup {
   const { response, responseEntry: entry, status } = signal
-  const isOfSession = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
-  const begun = isOfSession ? draft : null
+  const isDraftForSignal = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
+  const signalDraft = isDraftForSignal ? draft : null
   const isOpen = status === 'needs_response' || status === 'informational'
-  const form = (isOpen || begun?.message) && renderResponseForm(signal, isBusy, begun)
-  const newest = entry && response ? [{ entry, response, isRead: status === 'acknowledged' }] : []
-  const answers = (signal.answers ?? newest).map(answer => renderAnswer(answer, signal.diary))
+  const form = (isOpen || signalDraft?.message) && renderResponseForm(signal, isBusy, signalDraft)
+  const latestAnswer = entry && response ? [{ entry, response, isRead: status === 'acknowledged' }] : []
+  const answers = (signal.answers ?? latestAnswer).map(answer => renderAnswer(answer, signal.diary))
   const decisions = html`${status === 'response_queued' && QUEUED}${answers}`
-  // Answers to what the report said before stand below the form, or they would pass for the present ones.
+  // If a new response is needed, the form comes first. Otherwise the older responses would seem to refer to
+  // the current report.
   return isOpen ? html`${form}${decisions}` : html`${decisions}${form}`
 }
 
@@ -56,7 +57,10 @@ function renderAnswer({ entry, isRead, response }: CoachAnswer, diary: AthleteSe
   </section>`
 }
 
-/** What was typed is kept by the form's stored draft, which also outlives the application. */
+/**
+ * Renders the response form. Its input is also stored as a form draft, so that it is still there after a
+ * restart.
+ */
 function renderResponseForm(
   signal: CoachDiaryInboxSignal,
   isBusy: boolean,
@@ -85,7 +89,7 @@ function renderResponseForm(
           html`<label class="check"><input type="radio" name="decision" value="${decision}" required ${decision === draft?.decision && 'checked'}> <span>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</span></label>`,
       )}
     </fieldset>
-    <label>Ответ спортсмену<textarea name="notes" rows="5" maxlength="${LONGEST_ANSWER}" required placeholder="Коротко напишите, что спортсмену делать дальше">${draft?.message}</textarea></label>
+    <label>Ответ спортсмену<textarea name="notes" rows="5" maxlength="${MAX_RESPONSE_LENGTH}" required placeholder="Коротко напишите, что спортсмену делать дальше">${draft?.message}</textarea></label>
     <p class="muted">План не меняется автоматически. Любую корректировку тренер подтверждает отдельно.</p>
     <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('coach-answer', 'Отправить спортсмену', 'Отправка...')}</button>
   </form>`

@@ -18,7 +18,10 @@ import type { AppState } from '../common/state'
 import { renderCoachInboxDecisionArea } from './inbox-decision.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 
-/** One report with what is needed to answer it: how the session went, and how the athlete felt that day. */
+/**
+ * Renders one report with everything that the coach needs for a response: how the training session went, and
+ * the athlete's readiness on that day.
+ */
 export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryInboxSignal): Markup {
   const { athleteId, athleteName, diary, isCorrected, sessionName, status, trainingDate, updatedAt } = signal
   const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)

@@ -15,7 +15,7 @@ const NOTES = serializeAthleteSessionDiary({ completion: 'missed' })
 const reportOf = (blockId: string, hour: number) =>
   resultOf(blockId, { id: `report-${blockId}`, notes: NOTES, updatedAt: `${DAY}T${hour}:00:00.000Z` })
 
-it('keeps an answer that was begun when the athlete reports more of the session', () => {
+it('keeps an unsent response when the athlete reports another block of the session, and after a restart', () => {
   const { app } = openReport()
   const choice = app.root.querySelector<HTMLInputElement>(`${FORM} [value=stop_contact_work]`)
   choice?.click()
@@ -26,7 +26,7 @@ it('keeps an answer that was begun when the athlete reports more of the session'
   app.changeData(data => ({ ...data, executionResults: [...data.executionResults, reportOf('squat', 12)] }))
   app.render()
   expect(readField().value).toBe('Только руки')
-  // After a restart only the stored draft is left.
+  // After a restart, the app state is empty and only the stored draft is left.
   app.update({ coachDiaryResponseDraft: null })
   expect(readField().value).toBe('Только руки')
   expect(new FormData(readField().form ?? undefined).get('sourceExecutionResultId')).toBe('report-squat')
@@ -36,18 +36,21 @@ it.each([
   ['', 'Новых ограничений не отмечено'],
   ['Болит шея, немеет рука', 'Болит шея, немеет рука'],
   [`Болит шея, немеет рука${' и ещё'.repeat(30)}`, 'Болит шея, немеет рука и ещё'],
-])('says in the list what the athlete has written of a session as planned: %s', (comment, words) => {
-  const { app } = openReport()
-  const notes = serializeAthleteSessionDiary({ completion: 'completed', comment })
-  app.changeData(data => ({ ...data, executionResults: [{ ...reportOf('run', 11), notes }] }))
-  app.update({ coachDiaryInboxSignalId: null })
-  const row = app.root.querySelector('[data-coach-inbox-signal]')?.textContent
-  expect(row).toContain(words)
-  expect(row).toContain('Получен')
-  expect(row?.length).toBeLessThan(200)
-})
+])(
+  'shows the beginning of the athlete’s comment in the list, or that there are no restrictions: %s',
+  (comment, expectedText) => {
+    const { app } = openReport()
+    const notes = serializeAthleteSessionDiary({ completion: 'completed', comment })
+    app.changeData(data => ({ ...data, executionResults: [{ ...reportOf('run', 11), notes }] }))
+    app.update({ coachDiaryInboxSignalId: null })
+    const row = app.root.querySelector('[data-coach-inbox-signal]')?.textContent
+    expect(row).toContain(expectedText)
+    expect(row).toContain('Получен')
+    expect(row?.length).toBeLessThan(200)
+  },
+)
 
-it('shows a report beside a check-in that lacks some of its answers', () => {
+it('shows a dash beside a report for missing answers of the readiness entry', () => {
   const entry = { athleteId: 'athlete', entryDate: DAY, explanation: [], generalFeeling: 3 }
   const { app } = openReport([entry as unknown as ReadinessEntry])
   expect(app.root.textContent?.replace(/\s+/g, ' ')).toMatch(
@@ -55,7 +58,7 @@ it('shows a report beside a check-in that lacks some of its answers', () => {
   )
 })
 
-it('shows the answers of both coaches to one report', () => {
+it('shows the responses of two coaches to one report', () => {
   const { app } = openReport()
   const answer = (decision: string) =>
     serializeCoachDiaryResponse({ sourceExecutionResultId: 'report-run', decision, message: 'Так' })

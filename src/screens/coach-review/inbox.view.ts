@@ -12,29 +12,31 @@ import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 import { findOpenReport, getReportsOfDay } from './open-report'
 
-const LONGEST_COMMENT = 120
+const MAX_COMMENT_LENGTH = 120
 
-/** The athletes' reports of the chosen day, or the one that the coach has opened. */
+/**
+ * Renders the list of the athletes' reports for the selected day, or the report that the coach has opened.
+ */
 export function renderCoachDiaryInboxScreen(state: AppState): Markup {
   const opened = findOpenReport(state)
   if (opened) return renderCoachDiaryInboxDetail(state, opened)
   const { selectedDayDate } = state
   const signals = getReportsOfDay(state)
-  const isRead = isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution')
+  const isLoaded = isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution')
   return html`
     <header class="screen-head">
       <h2>Входящие</h2>
       <p>${formatDate(selectedDayDate)} <span class="for-readers">· отчёты спортсменов и ответы тренера</span></p>
     </header>
     ${renderCoachDayControl(state, null)}
-    ${(isRead || signals.length > 0) && renderSummary(signals)}
+    ${(isLoaded || signals.length > 0) && renderSummary(signals)}
     ${
       signals.length > 0
         ? html`<section class="card rows" aria-label="Отчёты спортсменов">${signals.map(renderCoachDiaryInboxRow)}</section>
-          ${!isRead && html`<p class="muted">${describeUnread(state)}</p>`}`
+          ${!isLoaded && html`<p class="muted">${describeUnread(state)}</p>`}`
         : renderEmptyOrUnread(
             state,
-            isRead,
+            isLoaded,
             'Входящих отчётов нет',
             'За выбранный день спортсмены ещё не отправляли структурированные отчёты.',
           )
@@ -49,30 +51,30 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
     <span class="inbox-facts">
       <strong>${athleteName}</strong>
       <span>${sessionName}</span>
-      ${renderState(diary)}
+      ${renderAthleteState(diary)}
       ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
     </span>
   </button>`
 }
 
 /**
- * Renders the reported restriction, or else the beginning of the comment, which may also tell of pain. Only without both
- * it says that there is no restriction.
+ * Renders the reported restriction. Without one, renders the beginning of the comment, which may also mention
+ * pain. Says that there are no restrictions only if both are missing.
  */
-function renderState({ comment, restriction }: AthleteSessionDiary): Markup {
+function renderAthleteState({ comment, restriction }: AthleteSessionDiary): Markup {
   if (restriction)
     return html`<strong class="inbox-state">${formatAthleteDiaryRestriction(restriction)}</strong>`
   return comment
-    ? html`<span class="inbox-state">${truncateText(comment, LONGEST_COMMENT)}</span>`
+    ? html`<span class="inbox-state">${truncateText(comment, MAX_COMMENT_LENGTH)}</span>`
     : html`<span class="inbox-state muted">Новых ограничений не отмечено</span>`
 }
 
 function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
   const count = (isCounted: (signal: CoachDiaryInboxSignal) => boolean) => signals.filter(isCounted).length
-  const isOwed = ({ status }: CoachDiaryInboxSignal) => status === 'needs_response'
+  const needsResponse = ({ status }: CoachDiaryInboxSignal) => status === 'needs_response'
   const tiles: [tone: string, label: string, count: number][] = [
-    ['is-risk', 'нужен ответ', count(isOwed)],
-    ['is-watch', 'срочно', count(signal => isOwed(signal) && signal.priority === 'urgent')],
+    ['is-risk', 'нужен ответ', count(needsResponse)],
+    ['is-watch', 'срочно', count(signal => needsResponse(signal) && signal.priority === 'urgent')],
     ['', 'ждём спортсмена', count(({ status }) => status === 'responded' || status === 'response_queued')],
   ]
   return html`<section class="card counts" aria-label="Сводка входящих">${tiles.map(

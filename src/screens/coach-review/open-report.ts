@@ -13,12 +13,12 @@ export function getReportsOfDay(state: DayState): readonly CoachDiaryInboxSignal
   return groupByDay(getCoachDiaryInboxSignals(state)).get(state.selectedDayDate) ?? []
 }
 
-/** A team has thousands of reports in a season, and each render asks for those of a day. */
+/** Cached, because every render needs the reports of one day, and a team has thousands in a season. */
 const groupByDay = memoize((signals: CoachDiaryInboxSignal[]) =>
   groupBy(signals, ({ trainingDate }) => trainingDate),
 )
 
-/** The report that the inbox shows: one of the chosen day. */
+/** Returns the report that is open in the inbox. It must belong to the selected day. */
 export function findOpenReport(state: DayState): CoachDiaryInboxSignal | undefined {
   return getReportsOfDay(state).find(({ id }) => id === state.coachDiaryInboxSignalId)
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { CoachDailyPriority } from '../../lib/coach-review/daily-priorities'
 import { getPriorityColors } from './team-day.view'
 
-/** Everything is known, done and well. */
+/** A day with all data, a completed plan and green readiness. */
 const GOOD_DAY = {
   dataStatus: 'complete',
   dayStatus: 'completed',

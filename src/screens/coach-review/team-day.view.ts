@@ -29,10 +29,13 @@ import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../commo
 import type { AppState } from '../common/state'
 
 const LIST_ID = 'coach-team-priority-list'
-/** The coach's own task is no reason to open an athlete's day. */
+/** This advice is left out: it is a task for the coach and says nothing about the athlete. */
 const COACH_COMMENT_ACTION = 'Добавьте короткий комментарий тренера по дню.'
 
-/** The coach's first look: who needs an answer, who has not reported, who has changed something. */
+/**
+ * Renders the start screen of a coach. It shows which athletes need a response, have not reported or have
+ * changed something in their training.
+ */
 export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate: string): Markup {
   const { athletes } = state.data
   const readyCount = athletes.filter(({ athleteId }) =>
@@ -87,31 +90,32 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const { athleteId, athleteName, date, reasons, responseSignalId } = priority
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { readinessEntry, summary } = dayData
-  const isRead = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
-  const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
-  const isCompletionKnown = hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))
-  // On a future day nothing is missing yet.
-  const isJudged = date <= todayValue() && isRead(...DAY_DATA_KINDS)
+  const isLoaded = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
+  const isPlanLoaded = dayData.plans.length > 0 || isLoaded('plans')
+  const isCompletionLoaded = hasWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
+  // A future day can't have missing data.
+  const canJudgeData = date <= todayValue() && isLoaded(...DAY_DATA_KINDS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const colors = getPriorityColors(priority, {
-    dataStatus: isJudged ? status : null,
+    dataStatus: canJudgeData ? status : null,
     dayStatus: summary.status,
     readinessStatus: readinessEntry?.status ?? null,
     hasReportedPain: hasReportedPain(dayData),
   })
-  const advice = reasons.length === 0 && isJudged && actions.find(action => action !== COACH_COMMENT_ACTION)
+  const advice =
+    reasons.length === 0 && canJudgeData && actions.find(action => action !== COACH_COMMENT_ACTION)
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
   return html`<article class="card priority-row ${colors.card}" data-coach-priority-athlete="${athleteId}">
     ${
-      (readinessEntry || isRead('readiness')) &&
+      (readinessEntry || isLoaded('readiness')) &&
       html`<p class="priority-score ${colors.score}">Гот. ${renderScoreRing(readinessEntry?.score)}</p>`
     }
     <div class="stack priority-facts">
       <h3>${athleteName}</h3>
       <p class="priority-figures">
         <span>${describeDayStatus(state, dayData)}</span>
-        ${isPlanKnown && renderPlanCount(summary, isCompletionKnown)}
-        ${isCompletionKnown && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+        ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
+        ${isCompletionLoaded && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
       </p>
       ${readinessEntry && renderReadinessStatus(readinessEntry.status, colors.score)}
       ${renderReasons(priority, isFirstUnreported)}
@@ -134,17 +138,17 @@ function hasWork({ status }: CoachDaySummary): boolean {
 }
 
 interface DayColorFacts {
-  /** Also if a coach has answered the report. */
+  /** True even if a coach has already responded to the report. */
   hasReportedPain: boolean
-  /** Null as long as the day can't be judged. */
+  /** Null if the day is in the future or not completely loaded. */
   dataStatus: CoachDayDataQualityStatus | null
   dayStatus: CoachDayStatus
   readinessStatus: ReadinessStatus | null
 }
 
 /**
- * Returns the state classes of an athlete's card and of the readiness score in it. An unanswered report colors the card.
- * Beside it or a reported pain, the score is gray. The card is only green if nothing on it is a reason to worry.
+ * Returns the color classes of an athlete's card and of the readiness score in it. An unanswered report
+ * colors the card red. The score is gray if there is an unanswered report or reported pain.
  */
 export function getPriorityColors(
   { needsResponseCount, reasons }: Pick<CoachDailyPriority, 'needsResponseCount' | 'reasons'>,
@@ -163,19 +167,25 @@ export function getPriorityColors(
   }
 }
 
-/** Beside a gray score, a green status says nothing that the coach needs to see. */
+/**
+ * Renders the readiness status. If the score is gray for a more serious reason, a green status is only for
+ * screen readers.
+ */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
   return html`<p class="priority-lead ${isHidden ? 'for-readers' : scoreClass}">${formatReadinessStatus(status)}</p>`
 }
 
-/** Unanswered reports lead. The explanation of a missing report is visible on the first card only. */
+/**
+ * Renders the reasons why the athlete is in the list, unanswered reports first. Only the first card explains
+ * visibly what a missing report means.
+ */
 function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
   const { others, unanswered } = splitReasons(priority)
   const [count, explanation] = unanswered
-  const isCountSaid = priority.needsResponseCount === 1 && explanation === PAIN_NEEDS_RESPONSE
+  const isCountRedundant = priority.needsResponseCount === 1 && explanation === PAIN_NEEDS_RESPONSE
   return html`
-    ${count && html`<p class="priority-lead is-risk"><span class="${isCountSaid && 'for-readers'}">${count}</span> ${explanation}</p>`}
+    ${count && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'for-readers'}">${count}</span> ${explanation}</p>`}
     ${
       others.length > 0 &&
       html`<p>${others.map(reason =>
@@ -186,9 +196,12 @@ function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean)
     }`
 }
 
-/** One planned day is clear from the completion beside it. */
-function renderPlanCount({ planCount }: CoachDaySummary, isCompletionKnown: boolean): Markup {
+/**
+ * Renders the number of planned days. If there is one and the completion is shown beside it, the number is
+ * only for screen readers.
+ */
+function renderPlanCount({ planCount }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
   return planCount === 0
     ? html`<span>План нет плана</span>`
-    : html`<span class="${planCount === 1 && isCompletionKnown && 'for-readers'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
+    : html`<span class="${planCount === 1 && isCompletionLoaded && 'for-readers'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
 }
