@@ -4,14 +4,17 @@ import { todayValue } from '../../src/lib/dates'
 import { getCoachDayCleanSummary } from '../../src/lib/training/day/coach-day-data'
 import type { ScreenId } from '../../src/screens/common/state'
 import { buildSeason } from './season'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-const ATHLETES = 30
+const ATHLETE_COUNT = 30
 
-/** Today of a whole team with a season behind it. */
-export function drawTeam(screen: ScreenId): (root: HTMLElement) => void {
-  return drawShell(screen, app => {
-    const { data } = buildSeason(ATHLETES)
+/**
+ * Returns a function that renders a coach's screen for a team of 30 athletes, each with a season of plans and
+ * reports.
+ */
+export function createTeamRenderer(screen: ScreenId): (root: HTMLElement) => void {
+  return createAppRenderer(screen, app => {
+    const { data } = buildSeason(ATHLETE_COUNT)
     const ids = new Set(data.assignedPlans.map(plan => plan.athleteId))
     const athletes = [...ids].map(athleteId => ({ athleteId, fullName: `Тимур Алиханов ${athleteId}` }))
     const [first] = athletes

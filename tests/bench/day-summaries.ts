@@ -5,21 +5,22 @@ import { stateOf } from '../records'
 import { buildSeason } from './season'
 import { median, timeOf } from './timing'
 
-const ATHLETES = 60
+const ATHLETE_COUNT = 60
 const RUNS = 11
 
 /**
- * How long today's summaries of a whole team with a season behind it take, in milliseconds: `cold` right after a
- * read replaced every record, `warm` when the same data is asked again.
+ * Measures how long it takes to summarize today for a team of 60 athletes, in milliseconds. `cold` is the
+ * time after all records were replaced, as a refresh does. `warm` is the time if the same data is summarized
+ * again, with filled caches.
  */
 export function timeDaySummaries(): { cold: number; warm: number } {
-  const team = buildSeason(ATHLETES)
+  const team = buildSeason(ATHLETE_COUNT)
   const cold: number[] = []
   const warm: number[] = []
   for (let run = 0; run < RUNS; run += 1) {
-    const fresh = copyRecords(team)
-    cold.push(timeOf(() => summarizeToday(fresh)))
-    warm.push(timeOf(() => summarizeToday(fresh)))
+    const copiedTeam = copyRecords(team)
+    cold.push(timeOf(() => summarizeToday(copiedTeam)))
+    warm.push(timeOf(() => summarizeToday(copiedTeam)))
   }
   return { cold: median(cold), warm: median(warm) }
 }
@@ -30,7 +31,7 @@ function summarizeToday(state: HasSnapshot): void {
   for (const { athleteId } of plans) getCoachDaySummary(state, athleteId, today)
 }
 
-/** Nothing that was worked out of a record applies to its copy. */
+/** Copies all records, so that cached results of the old records are not used. */
 function copyRecords({ data }: HasSnapshot): HasSnapshot {
   return stateOf({
     assignedPlans: data.assignedPlans.map(plan => ({ ...plan })),

@@ -5,7 +5,9 @@ import { getScreensForRole } from '../../src/screens/common/tabs'
 import { initializeProtectedLocalStore } from '../../src/storage/local-store'
 import { type ScreenTime, timeRender } from './timing'
 
-/** Every tab of the signed-in user, drawn by the real application over the demo team's season. */
+/**
+ * Measures how long the app takes to render each tab of the signed-in user, with the data of the demo team.
+ */
 export async function timeDemoScreens(): Promise<ScreenTime[]> {
   await initializeProtectedLocalStore()
   const root = document.querySelector('#app') as HTMLElement
@@ -21,21 +23,24 @@ export async function timeDemoScreens(): Promise<ScreenTime[]> {
   return role === 'athlete' ? [...times, ...(await timeWatchPanels(app))] : times
 }
 
-/** What a tap inside the watch tab draws. The pulse has a chart: what it takes is the chart's own time. */
+/**
+ * Measures the views within the watch tab, which are rendered alone. For the heart rate of the day, most of
+ * the time is spent by the chart component.
+ */
 async function timeWatchPanels(app: MobileApp): Promise<ScreenTime[]> {
-  const latest = app.state.data.deviceWorkouts[0]?.id ?? null
+  const latestWorkoutId = app.state.data.deviceWorkouts[0]?.id ?? null
   const panels: Record<string, Partial<AppState>> = {
     'day of the watch': {},
     'month of workouts': { watchWorkoutHistoryOpen: true, watchWorkoutHistoryPeriod: 'month' },
-    'a workout': { watchWorkoutDetailId: latest },
+    'a workout': { watchWorkoutDetailId: latestWorkoutId },
     'pulse of the day': { watchDetailMetric: 'pulse' },
   }
   app.update({ selectedScreen: 'watches' })
-  if (latest) await app.healthWrites.hydrateDeviceWorkoutSamples(latest)
+  if (latestWorkoutId) await app.healthWrites.hydrateDeviceWorkoutSamples(latestWorkoutId)
   const panel = app.root.querySelector('.screen-panel') as HTMLElement
   const times: ScreenTime[] = []
-  for (const [name, opened] of Object.entries(panels)) {
-    app.updateWatchState(opened)
+  for (const [name, viewState] of Object.entries(panels)) {
+    app.updateWatchState(viewState)
     times.push(await timeRender(`panel: ${name}`, panel, () => app.updateWatchState({})))
   }
   return times

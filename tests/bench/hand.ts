@@ -3,36 +3,41 @@ import type { DemoUser } from '../demo-session'
 import type { LocalSite } from '../local-site'
 import { median } from './timing'
 
-/** What a hand feels on a phone that is four times slower than this machine. */
-export interface HandTime {
+/**
+ * How long a user waits after a tap or at the start, on a phone that is four times slower than this machine.
+ */
+export interface InteractionTime {
   name: string
   milliseconds: number
 }
 
-const SLOWER = 4
-const STARTS = 5
-const ROUNDS = 3
+const CPU_SLOWDOWN = 4
+const START_COUNT = 5
+const TAPS_PER_TAB = 3
 
 declare global {
   interface Window {
-    /** From a tap to the next picture, as the browser itself has measured it. */
+    /** The time from each tap to the next paint, as measured by the browser. */
     tapTimes: number[]
     firstScreenAt: number
   }
 }
 
-/** With a season stored: from opening the page to its first screen, and from a tap on each tab to the next picture. */
-export async function timeHand(site: LocalSite, as: DemoUser): Promise<HandTime[]> {
+/**
+ * Measures the time from opening the app to its first screen, and from a tap on each tab to the next paint.
+ * Local storage contains the data of a season.
+ */
+export async function timeStartAndTaps(site: LocalSite, as: DemoUser): Promise<InteractionTime[]> {
   const page = await site.openTab({ as })
-  await page.addInitScript(watchPictures)
+  await page.addInitScript(observePaints)
   await page.goto('/')
-  // On a busy machine the first answers come late.
+  // Waits for the first responses, which can take long on a busy machine.
   await page.waitForFunction(() => 'kaldrin.mobile.snapshot' in localStorage)
   await page.waitForLoadState('networkidle')
-  await slowDown(page)
+  await throttleCpu(page)
 
   const starts: number[] = []
-  for (let start = 0; start < STARTS; start += 1) {
+  for (let start = 0; start < START_COUNT; start += 1) {
     await page.reload()
     await page.waitForFunction(() => window.firstScreenAt > 0)
     starts.push(await page.evaluate(() => window.firstScreenAt))
@@ -53,10 +58,10 @@ export async function timeHand(site: LocalSite, as: DemoUser): Promise<HandTime[
   return times
 }
 
-/** The least that any tap takes: a page with one button and one line. */
-export async function timeEmptyPage(site: LocalSite): Promise<HandTime[]> {
+/** Measures a tap on a page with one button and one line of text. No tap in the app can be faster. */
+export async function timeEmptyPage(site: LocalSite): Promise<InteractionTime[]> {
   const page = await site.openTab()
-  await page.addInitScript(watchPictures)
+  await page.addInitScript(observePaints)
   await page.route('**/*', route =>
     route.fulfill({
       contentType: 'text/html; charset=utf-8',
@@ -64,14 +69,17 @@ export async function timeEmptyPage(site: LocalSite): Promise<HandTime[]> {
     }),
   )
   await page.goto('/')
-  await slowDown(page)
+  await throttleCpu(page)
   return [{ name: 'an empty page: tap', milliseconds: await timeTap(page, 'button') }]
 }
 
-/** The slowest of a few taps: the first look at a screen counts like every other. */
+/**
+ * Returns the time of the slowest of three taps. This includes the first one, which opens a screen that was
+ * not rendered before.
+ */
 async function timeTap(page: Page, button: string): Promise<number> {
   const times: number[] = []
-  for (let round = 0; round < ROUNDS; round += 1) {
+  for (let round = 0; round < TAPS_PER_TAB; round += 1) {
     const other = page.locator('.bottom-nav button').nth(round === 0 ? 0 : -1)
     await other.tap()
     await page.waitForTimeout(300)
@@ -85,22 +93,24 @@ async function timeTap(page: Page, button: string): Promise<number> {
   return Math.max(...times)
 }
 
-async function slowDown(page: Page): Promise<void> {
+async function throttleCpu(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
 }
 
-function watchPictures(): void {
+function observePaints(): void {
   window.tapTimes = []
   window.firstScreenAt = 0
   new PerformanceObserver(list => {
     window.tapTimes.push(...list.getEntries().map(({ duration }) => duration))
   }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
-  // The browser says when it has painted the heading of the first screen.
+  // The browser reports when it has painted the element with the attribute `elementtiming`, which is the
+  // heading of the first screen.
   new PerformanceObserver(list => {
     window.firstScreenAt ||= (list.getEntries()[0] as PerformanceEntry & { renderTime: number }).renderTime
   }).observe({ type: 'element' })
-  // Without a function of its own name, which the bundler would wrap in a helper that the page lacks.
+  // The callback must not contain a named function: the bundler would wrap it in a helper function that
+  // doesn't exist on the page.
   new MutationObserver(() => {
     if (window.firstScreenAt === 0) {
       document.querySelector('.screen-panel :is(h1, h2)')?.setAttribute('elementtiming', 'screen')

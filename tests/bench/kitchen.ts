@@ -1,17 +1,20 @@
 import { todayValue } from '../../src/lib/dates'
 import type { NutritionCanteenOrderView, NutritionMenuItem } from '../../src/types/nutrition'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-const ORDERS = 45
+const ORDER_COUNT = 45
 const DISHES = ['Суп с индейкой', 'Гречка с говядиной', 'Салат из свежих овощей', 'Компот из сухофруктов']
 const HOURS = ['08:30', '11:00', '13:30', '16:15', '19:45']
 
-/** A whole team at one hatch; every third athlete may not eat everything. */
-export function drawKitchen(): (root: HTMLElement) => void {
-  return drawShell('nutrition', app => {
+/**
+ * Returns a function that renders the canteen's screen with 45 orders. Every third athlete has food
+ * restrictions.
+ */
+export function createCanteenRenderer(): (root: HTMLElement) => void {
+  return createAppRenderer('nutrition', app => {
     const { data, session } = app.state
     const facilities = [{ id: 'kitchen', name: 'Олимп', timeZone: 'Europe/Sofia' }]
-    const orders = Array.from({ length: ORDERS }, (_, index) => createOrder(index))
+    const orders = Array.from({ length: ORDER_COUNT }, (_, index) => createOrder(index))
     app.setQuietly({
       data: { ...data, nutrition: { role: 'canteen', date: todayValue(), facilities, orders } },
       session: { ...session, user: session.user && { ...session.user, role: 'canteen' } },

@@ -5,15 +5,18 @@ import {
 } from '../../src/lib/nutrition/order/order-draft'
 import type { NutritionCoachDay } from '../../src/types/nutrition'
 import { createRecipeCatalog, createRecipeVersion } from '../recipes'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-const MEALS = 12
-const DISHES = 10
-const RECIPES = 30
+const MEAL_COUNT = 12
+const DISHES_PER_MEAL = 10
+const RECIPE_COUNT = 30
 
-/** The largest menu that a coach can have under edit, with the recipes of the canteen to choose from. */
-export function drawMenu(): (root: HTMLElement) => void {
-  return drawShell('nutrition', app => {
+/**
+ * Returns a function that renders the largest menu that a coach can edit, with 30 recipes of the canteen to
+ * select from.
+ */
+export function createMenuRenderer(): (root: HTMLElement) => void {
+  return createAppRenderer('nutrition', app => {
     const date = todayValue()
     const draft = createDefaultNutritionCoachDraft(`new:anna:${date}`, 'anna', 'kitchen', date)
     const [breakfast] = draft.meals
@@ -24,10 +27,10 @@ export function drawMenu(): (root: HTMLElement) => void {
       recipeReference: 'Сборник',
       recipeVersion: '3',
     }
-    const meals = Array.from({ length: MEALS }, (_, meal) => ({
+    const meals = Array.from({ length: MEAL_COUNT }, (_, meal) => ({
       ...breakfast,
       id: `meal-${meal}`,
-      items: Array.from({ length: DISHES }, (_, item) => ({
+      items: Array.from({ length: DISHES_PER_MEAL }, (_, item) => ({
         ...createEmptyNutritionCoachItem(`item-${meal}-${item}`),
         ...dish,
       })),
@@ -39,7 +42,9 @@ export function drawMenu(): (root: HTMLElement) => void {
       dailyTargets: [],
       orders: [],
     }
-    const versions = Array.from({ length: RECIPES }, (_, id) => createRecipeVersion({ id: `recipe-${id}` }))
+    const versions = Array.from({ length: RECIPE_COUNT }, (_, id) =>
+      createRecipeVersion({ id: `recipe-${id}` }),
+    )
     const catalog = createRecipeCatalog(...versions)
     const savedAt = new Date().toISOString()
     app.nutrition.changeUi({ catalogs: new Map([['kitchen', { catalog, savedAt, source: 'network' }]]) })

@@ -1,13 +1,13 @@
 import { addDays, todayValue } from '../../src/lib/dates'
 import { createNutritionWeekWorkspace } from '../../src/lib/nutrition/week/week-workspace'
 import type { NutritionMeal, NutritionOrder } from '../../src/types/nutrition'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
 const TODAY = todayValue()
 const IDENTITY = { athleteId: 'anna', canteenId: 'kitchen', startDate: TODAY }
 
-/** A coach's week with a menu of twelve dishes on each of its days, one of them under edit. */
-export const drawNutritionWeek = drawShell('nutrition', app => {
+/** Renders a coach's week of menus. Each day has a menu with twelve dishes. */
+export const renderNutritionWeek = createAppRenderer('nutrition', app => {
   const days = Array.from({ length: 7 }, (_, offset) => addDays(TODAY, offset))
   app.setQuietly({
     data: { ...app.state.data, athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }] },

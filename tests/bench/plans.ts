@@ -1,11 +1,14 @@
 import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type { PlansSection } from '../../src/screens/training/plans-ui-state'
 import { buildSeason } from './season'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-/** A coach at the plans of an athlete with a season behind him; the first day has a session open. */
-export function drawPlans(section: PlansSection): (root: HTMLElement) => void {
-  return drawShell('plans', app => {
+/**
+ * Returns a function that renders the plans of an athlete with a season of training for a coach. A training
+ * session of the first day is open.
+ */
+export function createPlansRenderer(section: PlansSection): (root: HTMLElement) => void {
+  return createAppRenderer('plans', app => {
     const { data } = buildSeason(1)
     const plans = section === 'current' ? data.assignedPlans : data.assignedPlanHistory
     const plan = plans[0]

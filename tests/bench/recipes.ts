@@ -1,16 +1,16 @@
 import { todayValue } from '../../src/lib/dates'
 import type { NutritionRecipe } from '../../src/types/nutrition-recipe'
 import { createRecipeCatalog, createRecipeVersion } from '../recipes'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-const RECIPES = 300
+const RECIPE_COUNT = 300
 
-/** One of them is open. */
-export function drawRecipes(): (root: HTMLElement) => void {
-  return drawShell('nutrition', app => {
+/** Returns a function that renders a catalog of 300 recipes. One recipe is open. */
+export function createRecipesRenderer(): (root: HTMLElement) => void {
+  return createAppRenderer('nutrition', app => {
     const date = todayValue()
     const facilities = [{ id: 'kitchen', name: 'Столовая базы «Олимп»' }]
-    const recipes = Array.from({ length: RECIPES }, (_, index) => createRecipe(`recipe-${index}`))
+    const recipes = Array.from({ length: RECIPE_COUNT }, (_, index) => createRecipe(`recipe-${index}`))
     const savedAt = new Date().toISOString()
     app.setQuietly({
       data: {

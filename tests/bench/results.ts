@@ -2,11 +2,14 @@ import { todayValue } from '../../src/lib/dates'
 import { athleteExecutionSessionKey } from '../../src/lib/training/report/execution-session-key'
 import type { MobileUser } from '../../src/types/session'
 import { buildSeason } from './season'
-import { drawShell } from './shell'
+import { createAppRenderer } from './shell'
 
-/** Today after a season of training: the athlete has a session open to report, the coach looks the day over. */
-export function drawResults(role: 'athlete' | 'coach'): (root: HTMLElement) => void {
-  return drawShell('results', app => {
+/**
+ * Returns a function that renders the results of today, after a season of training. For an athlete, the
+ * report form of a training session is open.
+ */
+export function createResultsRenderer(role: 'athlete' | 'coach'): (root: HTMLElement) => void {
+  return createAppRenderer('results', app => {
     const { data } = buildSeason(1)
     const plan = data.assignedPlans.find(({ day }) => day.dayDate === todayValue())
     const [session] = plan?.day.sessions ?? []

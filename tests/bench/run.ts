@@ -6,21 +6,21 @@ import { build } from 'vite'
 import { buildPage } from '../../scripts/page.js'
 import { LocalSite, type VisitOptions } from '../local-site'
 import { timeDaySummaries } from './day-summaries'
-import { type HandTime, timeEmptyPage, timeHand } from './hand'
+import { type InteractionTime, timeEmptyPage, timeStartAndTaps } from './hand'
 import { rules } from './rules'
 import { medianTimes, type ScreenTime } from './timing'
 
 await buildPage()
-printHand(await timeHandInChromium())
+printInteractions(await timeInteractionsInChromium())
 printScreens(await timeScreensInChromium())
 printRules()
 printSizes('dist/assets')
 
-async function timeHandInChromium(): Promise<HandTime[]> {
+async function timeInteractionsInChromium(): Promise<InteractionTime[]> {
   const site = await LocalSite.start()
   try {
     const times = await timeEmptyPage(site)
-    for (const as of ['athlete', 'coach'] as const) times.push(...(await timeHand(site, as)))
+    for (const as of ['athlete', 'coach'] as const) times.push(...(await timeStartAndTaps(site, as)))
     return times
   } finally {
     await site.stop()
@@ -29,14 +29,14 @@ async function timeHandInChromium(): Promise<HandTime[]> {
 
 async function timeScreensInChromium(): Promise<ScreenTime[]> {
   const site = await LocalSite.start()
-  const bench = await bundleScreens()
+  const bundledCode = await bundleScreens()
   const run = async (expression: string, options?: VisitOptions) => {
     const page = await site.openTab(options)
-    // The page with its look, but without the application: the benchmark runs one of its own.
+    // Loads the styles of the page, but not the app: the benchmark starts its own app.
     await page.route('**/assets/*.js', route => route.fulfill({ contentType: 'text/javascript', body: '' }))
     await page.route(({ pathname }) => pathname === '/', serveIsolated)
     await page.goto('/')
-    await page.evaluate(bench)
+    await page.evaluate(bundledCode)
     return page.evaluate<ScreenTime[]>(expression)
   }
   try {
@@ -50,7 +50,10 @@ async function timeScreensInChromium(): Promise<ScreenTime[]> {
   }
 }
 
-/** Only a page that shares its process with no other gets a clock finer than a tenth of a millisecond. */
+/**
+ * Adds headers that isolate the page from other sites. Only then do browsers provide a clock that is more
+ * precise than a tenth of a millisecond.
+ */
 async function serveIsolated(route: Route): Promise<void> {
   const response = await route.fetch()
   const isolation = {
@@ -70,7 +73,7 @@ async function bundleScreens(): Promise<string> {
   return bundle?.output[0].code ?? ''
 }
 
-function printHand(times: HandTime[]): void {
+function printInteractions(times: InteractionTime[]): void {
   console.log('\nOn a phone four times slower')
   for (const { name, milliseconds } of times)
     console.log(`  ${name.padEnd(34)} ${milliseconds.toFixed(0)} ms`)
@@ -78,9 +81,9 @@ function printHand(times: HandTime[]): void {
 
 function printScreens(times: ScreenTime[]): void {
   console.log('\nScreen: full render / the browser alone')
-  for (const { name, render, floor } of times) {
-    const ratio = (render / floor).toFixed(2)
-    console.log(`  ${name.padEnd(28)} ${milliseconds(render)} / ${milliseconds(floor)}  = ${ratio}`)
+  for (const { name, render, browserTime } of times) {
+    const ratio = (render / browserTime).toFixed(2)
+    console.log(`  ${name.padEnd(28)} ${milliseconds(render)} / ${milliseconds(browserTime)}  = ${ratio}`)
   }
 }
 

@@ -4,24 +4,29 @@ import type { HasSnapshot } from '../../src/types/snapshot'
 import type { AssignedBlock, AssignedPlan, ExecutionResult } from '../../src/types/training'
 import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf, sessionOf, stateOf } from '../records'
 
-const PLANS_EACH = 200
-const PLANS_AHEAD = 14
+const PLANS_PER_ATHLETE = 200
+const FUTURE_PLANS = 14
 
-/** What a phone holds at most of each athlete: 200 days with a plan, and a report of each that is over. */
+/**
+ * Returns the largest amount of training data that the app stores: for each athlete, 200 days with a plan,
+ * and reports for today and all past days.
+ */
 export function buildSeason(athleteCount: number): HasSnapshot {
   const today = todayValue()
-  const plans = Array.from({ length: athleteCount * PLANS_EACH }, (_, index) => {
-    const dayDate = addDays(today, PLANS_AHEAD - (index % PLANS_EACH))
-    return buildPlan(`plan ${index}`, `athlete ${Math.floor(index / PLANS_EACH)}`, dayDate)
+  const plans = Array.from({ length: athleteCount * PLANS_PER_ATHLETE }, (_, index) => {
+    const dayDate = addDays(today, FUTURE_PLANS - (index % PLANS_PER_ATHLETE))
+    return buildPlan(`plan ${index}`, `athlete ${Math.floor(index / PLANS_PER_ATHLETE)}`, dayDate)
   })
   return stateOf({
     assignedPlans: plans.filter(plan => plan.day.dayDate >= today),
     assignedPlanHistory: plans.filter(plan => plan.day.dayDate < today),
-    executionResults: plans.filter(plan => plan.day.dayDate <= today).flatMap(reportPlan),
+    executionResults: plans.filter(plan => plan.day.dayDate <= today).flatMap(createReports),
   })
 }
 
-/** Two sessions of two blocks with three exercises each. */
+/**
+ * Returns a plan for one day: two training sessions with two blocks each, and three exercises in each block.
+ */
 function buildPlan(id: string, athleteId: string, dayDate: string): AssignedPlan {
   const buildBlock = (name: string): AssignedBlock => {
     const exercises = ['1', '2', '3'].map(exercise =>
@@ -36,7 +41,7 @@ function buildPlan(id: string, athleteId: string, dayDate: string): AssignedPlan
   return planOf({ dayDate, sessions }, { id, athleteId })
 }
 
-function reportPlan(plan: AssignedPlan): ExecutionResult[] {
+function createReports(plan: AssignedPlan): ExecutionResult[] {
   const notes = serializeAthleteSessionDiary({
     completion: 'completed',
     actualRpe: 7,

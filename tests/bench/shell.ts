@@ -15,24 +15,27 @@ const COACH: MobileUser = {
   athleteId: null,
 }
 
-/** The whole application on the page of the benchmark; each call draws its page in full. */
-export function drawShell(
+/**
+ * Returns a function that renders the complete app. The first call also starts the app, signs in a coach and
+ * calls `prepare`, which can change the state.
+ */
+export function createAppRenderer(
   selectedScreen: ScreenId,
   prepare?: (app: MobileApp) => void,
 ): (root: HTMLElement) => void {
   let app: MobileApp | null = null
   return root => {
     if (!app) {
-      app = openShell(root, selectedScreen)
+      app = startApp(root, selectedScreen)
       prepare?.(app)
     }
     app.render()
   }
 }
 
-function openShell(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
+function startApp(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
   const session = { apiBaseUrl: 'https://api.kaldrin.example/api/v1', sessionToken: null, user: COACH }
-  // A page whose user is not the phone's starts anew.
+  // The app reloads the page if local storage contains another user than the state.
   localStorage.setItem(SESSION_KEY, JSON.stringify(session))
   const state = createAppState({
     aiReviewByDay: {},

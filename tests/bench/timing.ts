@@ -1,28 +1,34 @@
+/** Median times in milliseconds. */
 export interface ScreenTime {
   name: string
   render: number
-  floor: number
+  /** The time that the browser alone needs to replace the page with the finished markup. */
+  browserTime: number
 }
 
-const SAMPLES = 60
-const SAMPLE_MILLISECONDS = 4
+const SAMPLE_COUNT = 60
+const MIN_SAMPLE_MILLISECONDS = 4
 
-const TURNS = 200
-/** Renders before the first that counts: the engine compiles what runs often. */
-const WARM_UP = 300
-/** A screen that takes long to draw has fewer turns, and needs no more. */
-const WARM_UP_MILLISECONDS = 1000
-const TURNS_MILLISECONDS = 1500
+const MAX_MEASUREMENTS = 200
+/**
+ * The number of renders before the measurement starts. JavaScript engines optimize functions only after they
+ * have run many times.
+ */
+const MAX_WARM_UP_RENDERS = 300
+/** Time limits for slow screens, which are measured fewer times. */
+const MAX_WARM_UP_MILLISECONDS = 1000
+const MAX_MEASUREMENT_MILLISECONDS = 1500
 
 /**
- * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
- * machine touches all of them, and each sample lasts longer than the clock is coarse.
+ * Returns the median time of each function in milliseconds. The functions are measured alternately, so that
+ * other load on the machine affects all of them. Each sample repeats a function until it takes longer than
+ * the precision of the clock.
  */
-export function medianTimes(...pieces: (() => void)[]): number[] {
-  const repeats = pieces.map(countRepeats)
-  const samples: number[][] = pieces.map(() => [])
-  for (let sample = 0; sample < SAMPLES; sample += 1) {
-    pieces.forEach((work, index) => {
+export function medianTimes(...functions: (() => void)[]): number[] {
+  const repeats = functions.map(countRepeats)
+  const samples: number[][] = functions.map(() => [])
+  for (let sample = 0; sample < SAMPLE_COUNT; sample += 1) {
+    functions.forEach((work, index) => {
       const times = repeats[index] ?? 1
       samples[index]?.push(timeOf(work, times) / times)
     })
@@ -31,48 +37,63 @@ export function medianTimes(...pieces: (() => void)[]): number[] {
 }
 
 /**
- * Times a full render against what the browser itself needs for the same finished markup. Both replace a page that
- * is in use, with its listeners, and both lay the new one out, as the next frame would.
+ * Measures a full render, and how long the browser alone needs to replace the page with the same finished
+ * markup. Both include the layout of the page.
  */
-export async function timeRender(name: string, root: HTMLElement, draw: () => void): Promise<ScreenTime> {
-  draw()
+export async function timeRender(
+  name: string,
+  root: HTMLElement,
+  renderScreen: () => void,
+): Promise<ScreenTime> {
+  renderScreen()
   const finished = root.innerHTML
-  const layOut = () => root.getBoundingClientRect()
+  const forceLayout = () => root.getBoundingClientRect()
   const render: number[] = []
-  const floor: number[] = []
+  const browserTime: number[] = []
   const start = performance.now()
-  for (let turn = 0; turn < WARM_UP && performance.now() - start < WARM_UP_MILLISECONDS; turn += 1) {
-    draw()
-    if (turn % 10 === 0) await clearUp()
+  for (
+    let run = 0;
+    run < MAX_WARM_UP_RENDERS && performance.now() - start < MAX_WARM_UP_MILLISECONDS;
+    run += 1
+  ) {
+    renderScreen()
+    if (run % 10 === 0) await runPendingEvents()
   }
-  const warm = performance.now()
-  for (let turn = 0; turn < TURNS && performance.now() - warm < TURNS_MILLISECONDS; turn += 1) {
+  const measurementStart = performance.now()
+  for (
+    let run = 0;
+    run < MAX_MEASUREMENTS && performance.now() - measurementStart < MAX_MEASUREMENT_MILLISECONDS;
+    run += 1
+  ) {
     render.push(
       timeOf(() => {
-        draw()
-        layOut()
+        renderScreen()
+        forceLayout()
       }),
     )
-    floor.push(
+    browserTime.push(
       timeOf(() => {
         root.innerHTML = finished
-        layOut()
+        forceLayout()
       }),
     )
-    draw()
-    layOut()
-    await clearUp()
+    renderScreen()
+    forceLayout()
+    await runPendingEvents()
   }
-  return { name, render: median(render), floor: median(floor) }
+  return { name, render: median(render), browserTime: median(browserTime) }
 }
 
-/** As between two renders: events of opened sections would otherwise hold every old page. */
-function clearUp(): Promise<void> {
+/**
+ * Lets pending events run, as between two renders in the app. Otherwise the `toggle` events of opened
+ * sections would keep every old page in memory.
+ */
+function runPendingEvents(): Promise<void> {
   return new Promise(resolve => setTimeout(resolve))
 }
 
 function countRepeats(work: () => void): number {
-  for (let times = 1; ; times *= 2) if (timeOf(work, times) >= SAMPLE_MILLISECONDS) return times
+  for (let times = 1; ; times *= 2) if (timeOf(work, times) >= MIN_SAMPLE_MILLISECONDS) return times
 }
 
 export function timeOf(work: () => void, times = 1): number {

@@ -19,14 +19,16 @@ const daySamples = Array.from(
 
 const workout = makeWorkout({ endTime: '2025-03-10T12:00:00Z', samples: makeWorkoutSamples(7200) })
 
-export function chartLongDay(): void {
+export function buildHeartRateChart(): void {
   buildWatchHeartRateChartPayload(null, daySamples)
 }
 
-/** Each time as if the workout had just been loaded. */
-export function openLongWorkout(): void {
-  const loaded = { ...workout }
-  for (const series of buildDeviceWorkoutGraphSeries(loaded)) {
-    renderDeviceWorkoutSeriesDetailGraph(series, loaded)
+/**
+ * Renders the graphs of a two-hour workout. Copies the workout first, so that cached results are not used.
+ */
+export function renderLongWorkout(): void {
+  const copiedWorkout = { ...workout }
+  for (const series of buildDeviceWorkoutGraphSeries(copiedWorkout)) {
+    renderDeviceWorkoutSeriesDetailGraph(series, copiedWorkout)
   }
 }
