@@ -1,8 +1,8 @@
 import { isListed, readRequest } from '../listed-requests'
-import type { LineState } from './schedule'
+import type { ConnectionState } from './schedule'
 
-/** A request on its way to the server, or an answer on its way back. */
-interface Parcel {
+/** A request on its way to the server, or a response on its way to the phone. */
+interface Transfer {
   to: 'server' | 'phone'
   at: number
   deliver: () => void | Promise<void>
@@ -10,73 +10,82 @@ interface Parcel {
 
 const SECOND = 1000
 
-/** The way between the phone and the server: it takes its time and can break in every direction. */
+/**
+ * The connection between the phone and the test server. Each request and each response takes at least a
+ * second of the simulated time. `state` determines which faults occur.
+ */
 export class FaultyLine {
-  state: LineState = 'works'
-  /** The keys of writes that the server always fails at. */
+  state: ConnectionState = 'works'
+  /** The idempotency keys of writes for which the server always responds with an error. */
   readonly neverTaken = new Set<string | null>()
-  #parcels: Parcel[] = []
+  #transfers: Transfer[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
 
-  /** What the phone calls as `fetch`. */
+  /** Replaces `fetch` for the app. */
   readonly fetch = (address: string, init: RequestInit): Promise<Response> =>
     new Promise((resolve, reject) => {
       const { state } = this
-      const lose = () => reject(new TypeError('Failed to fetch'))
-      init.signal?.addEventListener('abort', lose, { once: true })
+      const failRequest = () => reject(new TypeError('Failed to fetch'))
+      init.signal?.addEventListener('abort', failRequest, { once: true })
 
-      const isTaken = !this.neverTaken.has(new Headers(init.headers).get('Idempotency-Key'))
-      const status = isTaken ? /^answers (\d+)$/.exec(state)?.[1] : 500
-      if (state === 'is cut') lose()
-      else if (state === 'loses requests') this.#post('phone', 1, lose)
-      else if (status) this.#post('phone', 1, () => resolve(refusal(Number(status))))
+      const isAccepted = !this.neverTaken.has(new Headers(init.headers).get('Idempotency-Key'))
+      const status = isAccepted ? /^answers (\d+)$/.exec(state)?.[1] : 500
+      if (state === 'is cut') failRequest()
+      else if (state === 'loses requests') this.#schedule('phone', 1, failRequest)
+      else if (status) this.#schedule('phone', 1, () => resolve(createErrorResponse(Number(status))))
       else {
-        this.#post('server', state === 'is slow' ? 4 : 1, async () => {
+        this.#schedule('server', state === 'is slow' ? 4 : 1, async () => {
           const request = new Request(address, { ...init, signal: null })
           if (!isListed(await readRequest(request)))
             throw new Error(`Not every server answers ${request.url}`)
           const response = await this.server(request)
           const body = state === 'stalls in the answer' ? new ReadableStream() : await response.text()
           const answer = new Response(body, { status: response.status })
-          this.#post('phone', 1, () => (state === 'loses answers' ? lose() : resolve(answer)))
+          this.#schedule('phone', 1, () => (state === 'loses answers' ? failRequest() : resolve(answer)))
         })
       }
     })
 
-  /** What a device with a working network is answered. */
-  async ask(request: Request): Promise<unknown> {
+  /**
+   * Sends a request from another device, whose connection has no faults. Returns the parsed response, or
+   * throws if the server responds with an error.
+   */
+  async fetchFromOtherDevice(request: Request): Promise<unknown> {
     const response = await this.server(request)
     if (!response.ok) throw new Error(`${request.url} answers ${response.status}: ${await response.text()}`)
     return response.json()
   }
 
-  /** Nothing is on its way. */
-  get isQuiet(): boolean {
-    return this.#parcels.length === 0
+  /** True if no request or response is on its way. */
+  get isIdle(): boolean {
+    return this.#transfers.length === 0
   }
 
-  /** Brings what is due by now, in the order of its times. */
+  /** Delivers the requests and responses that are due at the current simulated time, in this order. */
   async deliver(): Promise<void> {
     for (;;) {
-      const [next] = this.#parcels.filter(({ at }) => at <= Date.now()).sort((a, b) => a.at - b.at)
+      const [next] = this.#transfers.filter(({ at }) => at <= Date.now()).sort((a, b) => a.at - b.at)
       if (!next) return
-      this.#parcels = this.#parcels.filter(parcel => parcel !== next)
+      this.#transfers = this.#transfers.filter(transfer => transfer !== next)
       await next.deliver()
     }
   }
 
-  /** The phone is switched off: what it has sent still arrives, and nobody hears the answers. */
-  async hangUp(): Promise<void> {
-    for (const request of this.#parcels.filter(({ to }) => to === 'server')) await request.deliver()
-    this.#parcels = []
+  /**
+   * Ends the connection because the phone is switched off. Requests that were already sent still reach the
+   * server, but their responses are lost.
+   */
+  async endConnection(): Promise<void> {
+    for (const request of this.#transfers.filter(({ to }) => to === 'server')) await request.deliver()
+    this.#transfers = []
   }
 
-  #post(to: Parcel['to'], seconds: number, deliver: Parcel['deliver']): void {
-    this.#parcels.push({ to, at: Date.now() + seconds * SECOND, deliver })
+  #schedule(to: Transfer['to'], seconds: number, deliver: Transfer['deliver']): void {
+    this.#transfers.push({ to, at: Date.now() + seconds * SECOND, deliver })
   }
 }
 
-function refusal(status: number): Response {
+function createErrorResponse(status: number): Response {
   return new Response(JSON.stringify({ message: 'Отказ' }), { status })
 }

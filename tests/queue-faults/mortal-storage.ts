@@ -1,12 +1,18 @@
 import { SmallStorage } from '../app/web-storage'
 import type { StorageState } from './schedule'
 
-/** The storage of a page that the phone may close in the middle of its work: what it would still store is lost. */
-export class MortalStorage extends SmallStorage {
+/**
+ * The local storage of a page that the phone may close in the middle of an operation. After `changesLeft`
+ * more changes the page counts as closed, and nothing more is stored.
+ */
+export class ClosableStorage extends SmallStorage {
   changesLeft = Number.POSITIVE_INFINITY
-  /** Whether it has once taken nothing at all. */
-  hasRefused = false
-  #takesNothing = false
+  /**
+   * True if the storage has refused all changes for some time. This is different from a full storage, which
+   * still accepts smaller records.
+   */
+  hasRefusedChange = false
+  #refusesAll = false
 
   get isClosed(): boolean {
     return this.changesLeft <= 0
@@ -14,13 +20,13 @@ export class MortalStorage extends SmallStorage {
 
   set state(state: StorageState) {
     this.hasRoom = state === 'has room'
-    this.#takesNothing = state === 'takes nothing at all'
+    this.#refusesAll = state === 'takes nothing at all'
   }
 
   override setItem(key: string, value: string): void {
     if (this.isClosed) return
-    this.hasRefused ||= this.#takesNothing
-    if (this.#takesNothing) throw new DOMException('The disk is full.', 'QuotaExceededError')
+    this.hasRefusedChange ||= this.#refusesAll
+    if (this.#refusesAll) throw new DOMException('The disk is full.', 'QuotaExceededError')
     super.setItem(key, value)
     this.changesLeft -= 1
   }

@@ -9,10 +9,10 @@ import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/t
 type Records = Partial<
   Pick<MobileDataSnapshot, 'executionResults' | 'readinessHistory' | 'coachDiaryEntries'>
 >
-type Ask = (path: string) => Promise<unknown>
+type Fetch = (path: string) => Promise<unknown>
 
-/** What an account's phone knows of the server: what it has read, and the answers to its own writes. */
-export class PhoneCopy {
+/** The server data that the app of one user has loaded, together with the responses to its own writes. */
+export class LoadedData {
   #data: MobileDataSnapshot
 
   constructor(
@@ -26,23 +26,23 @@ export class PhoneCopy {
     return { data: this.#data, session: { user: this.user } }
   }
 
-  /** A full refresh. */
-  async read(ask: Ask, days: readonly string[]): Promise<void> {
+  /** Loads the data from the server again, like a full refresh. */
+  async refresh(fetchJson: Fetch, days: readonly string[]): Promise<void> {
     const { athleteId, day } = this.plan
     if (this.user.role === 'coach') {
       const path = `/coach/diary?athleteId=${athleteId}&entryDate=${day.dayDate}`
-      const { entries } = (await ask(path)) as { entries: CoachDiaryEntry[] }
+      const { entries } = (await fetchJson(path)) as { entries: CoachDiaryEntry[] }
       this.#data = { ...this.#data, coachDiaryEntries: entries }
       return
     }
     const path = `/execution?scope=all&entryDate=${day.dayDate}`
-    const { results } = (await ask(path)) as { results: ExecutionResult[] }
-    const answers = await Promise.all(days.map(date => ask(`/readiness/day?date=${date}`)))
-    const entries = (answers as { entry: ReadinessEntry | null }[]).flatMap(({ entry }) => entry ?? [])
+    const { results } = (await fetchJson(path)) as { results: ExecutionResult[] }
+    const responses = await Promise.all(days.map(date => fetchJson(`/readiness/day?date=${date}`)))
+    const entries = (responses as { entry: ReadinessEntry | null }[]).flatMap(({ entry }) => entry ?? [])
     this.#data = { ...this.#data, executionResults: results, readinessHistory: entries }
   }
 
-  learn({ executionResults = [], readinessHistory = [], coachDiaryEntries = [] }: Records): void {
+  applyRecords({ executionResults = [], readinessHistory = [], coachDiaryEntries = [] }: Records): void {
     this.#data = {
       ...this.#data,
       executionResults: executionResults.reduce(upsertExecutionResult, this.#data.executionResults),

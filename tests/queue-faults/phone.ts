@@ -4,8 +4,8 @@ import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { dropTimers } from '../fault-schedules'
 import type { FaultyLine } from './line'
-import { MortalStorage } from './mortal-storage'
-import { PhoneCopy } from './phone-copy'
+import { ClosableStorage } from './mortal-storage'
+import { LoadedData } from './phone-copy'
 import type { AccountName, Step, WriteKind } from './schedule'
 import { buildBody, type Subject, type TypedValue } from './typed-values'
 
@@ -15,14 +15,16 @@ export interface Account {
   subject: Subject
 }
 
-/** Something that a user typed and saved. */
+/** A value that a user has typed and saved. */
 export interface TypedWrite extends TypedValue {
   kind: WriteKind
   account: AccountName
   actionId: string
-  /** The application has told the user that it is saved, or kept on the phone until it is. */
+  /**
+   * True if the app has told the user that the value is saved or queued. The server must have it in the end.
+   */
   isPromised: boolean
-  /** The user has read that it needs a decision; a newer word of theirs makes an end of it. */
+  /** True if the app has asked the user to decide about the write. A newer write of the user replaces it. */
   isRefused?: boolean
 }
 
@@ -32,31 +34,32 @@ const SECOND = 1000
 const ADDRESS = 'http://server.test/api/v1'
 
 /**
- * The application's road from a saved form to the server, with a user and a line that do what a schedule
- * says. It watches what goes out; `complaints` says what should not have.
+ * The app without its screens, from a saved form to the request. Runs the steps of a schedule, and checks
+ * every request. `complaints` lists the requests that should not have been sent.
  */
 export class FaultedPhone {
   readonly writes: TypedWrite[] = []
   readonly complaints: string[] = []
-  readonly #storage = new MortalStorage()
+  readonly #storage = new ClosableStorage()
   readonly #withoutConsent = new Set<AccountName>()
-  /** Each of these runs once at a time. */
+  /** The operations that are running. As in the app, only one of each kind can run at the same time. */
   readonly #running = new Set<Operation>()
-  readonly #copies: Record<AccountName, PhoneCopy>
+  readonly #loadedData: Record<AccountName, LoadedData>
   #accountName: AccountName = 'athlete'
   #signIn = 0
 
   constructor(
-    private readonly line: FaultyLine,
+    private readonly connection: FaultyLine,
     private readonly accounts: Record<AccountName, Account>,
-    /** The calendar days that this phone writes about, and no other. */
+    /** The dates of the records that this phone writes. No other schedule uses them. */
     private readonly days: readonly string[],
   ) {
-    const createCopy = (name: AccountName) => new PhoneCopy(accounts[name].user, accounts[name].subject.plan)
-    this.#copies = {
-      athlete: createCopy('athlete'),
-      'other athlete': createCopy('other athlete'),
-      coach: createCopy('coach'),
+    const createLoadedData = (name: AccountName) =>
+      new LoadedData(accounts[name].user, accounts[name].subject.plan)
+    this.#loadedData = {
+      athlete: createLoadedData('athlete'),
+      'other athlete': createLoadedData('other athlete'),
+      coach: createLoadedData('coach'),
     }
   }
 
@@ -74,41 +77,42 @@ export class FaultedPhone {
     vi.stubGlobal('localStorage', this.#storage)
     vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
       if (this.#storage.isClosed) return new Promise(() => {})
-      this.#inspect(init)
-      return this.line.fetch(path, init)
+      this.#checkRequest(init)
+      return this.connection.fetch(path, init)
     })
     modules ??= await loadModules()
     this.#running.clear()
     this.#app.queueInterruptedWrites()
-    const waiting = new Set(this.queue.map(({ id }) => id))
-    for (const write of this.writes) write.isPromised ||= waiting.has(write.actionId)
+    const queuedIds = new Set(this.queue.map(({ id }) => id))
+    for (const write of this.writes) write.isPromised ||= queuedIds.has(write.actionId)
     this.#removeHealthDataWithoutConsent()
   }
 
-  /** Each account has been used before. */
+  /** Loads the data of all accounts, as if each of them had been used on this phone before. */
   async readAll(): Promise<void> {
     for (const name of Object.keys(this.accounts) as AccountName[]) await this.#refresh(name)
   }
 
+  /** Runs a step, and restarts the app if the page was closed meanwhile. */
   async take(step: Step): Promise<void> {
-    await this.#do(step)
+    await this.#runStep(step)
     if (this.#storage.isClosed) await this.#restart()
   }
 
-  async #do(step: Step): Promise<void> {
+  async #runStep(step: Step): Promise<void> {
     switch (step.does) {
       case 'write elsewhere':
         return this.#writeElsewhere(step.kind, step.day)
       case 'refresh':
         return this.#refresh(this.#accountName)
       case 'write':
-        this.line.state = step.line
-        void this.#write(step.kind, step.day, step.isNeverTaken)
-        return rest()
+        this.connection.state = step.connection
+        void this.#write(step.kind, step.day, step.alwaysFails)
+        return runPendingCallbacks()
       case 'flush':
-        this.line.state = step.line
+        this.connection.state = step.connection
         void this.#flush(step.healthDataOnly, step.storeAfter)
-        return rest()
+        return runPendingCallbacks()
       case 'wait':
         return this.#wait(step.seconds)
       case 'sign in':
@@ -126,15 +130,16 @@ export class FaultedPhone {
         return
       case 'restart':
         return this.#restart()
-      case 'doom':
+      case 'close page':
         this.#storage.changesLeft = step.changes
     }
   }
 
   async #restart(): Promise<void> {
-    await this.line.hangUp()
-    // What has left the queue in memory alone is back, and the server takes the reading of a day that comes last.
-    if (this.#storage.hasRefused) {
+    await this.connection.endConnection()
+    // If the storage has refused changes, writes that were deleted only in memory are in the queue again. The
+    // server keeps the health data that arrives last, so no particular version is expected.
+    if (this.#storage.hasRefusedChange) {
       for (const write of this.writes) if (write.kind === 'device-health') write.isPromised = false
     }
     modules = null
@@ -143,29 +148,30 @@ export class FaultedPhone {
     await this.#wait(1)
   }
 
-  /** Everything works again, and everyone opens the application for a while. */
+  /** Ends all faults. Then signs in one user after the other and sends their queued writes. */
   async recover(): Promise<void> {
-    this.line.state = 'works'
+    this.connection.state = 'works'
     await this.take({ does: 'storage', state: 'has room' })
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
     await this.#wait(200)
-    if (this.#running.has('flush')) this.complaints.push('a pass over the queue does not end')
+    if (this.#running.has('flush')) this.complaints.push('a flush of the queue does not end')
     if (this.#running.size > 0) await this.take({ does: 'restart' })
     for (const as of Object.keys(this.accounts) as AccountName[]) {
       await this.take({ does: 'sign in', as })
-      // What the server never takes comes first again and again, until it has failed more often than the others.
-      const isHeldUp = () =>
-        this.line.neverTaken.size > 0 &&
-        this.queue.some(({ idempotencyKey }) => !this.line.neverTaken.has(idempotencyKey))
-      for (let pass = 0; pass < 3 || (isHeldUp() && pass < 20); pass += 1) {
-        await this.take({ does: 'flush', healthDataOnly: false, line: 'works', storeAfter: 1 })
+      // A write that always fails is sent first, until it has failed more often than the others. So the
+      // others need more flushes.
+      const hasDelayedWrites = () =>
+        this.connection.neverTaken.size > 0 &&
+        this.queue.some(({ idempotencyKey }) => !this.connection.neverTaken.has(idempotencyKey))
+      for (let flush = 0; flush < 3 || (hasDelayedWrites() && flush < 20); flush += 1) {
+        await this.take({ does: 'flush', healthDataOnly: false, connection: 'works', storeAfter: 1 })
         while (this.#running.size > 0) await this.#wait(10)
         await this.#wait(3600)
       }
     }
   }
 
-  async #write(kind: WriteKind, day: number, isNeverTaken: boolean): Promise<void> {
+  async #write(kind: WriteKind, day: number, alwaysFails: boolean): Promise<void> {
     const { createPendingAction, enqueueAction, withBaseRecord, sendDirectly } = this.#app
     const { MobileApiClient, MobileApiError } = this.#app
     const operation = kind === 'device-health' ? 'health sync' : 'save'
@@ -173,13 +179,13 @@ export class FaultedPhone {
     const { user, token, subject } = account
     if (this.#running.has(operation) || !this.#mayWrite(kind)) return
 
-    const value = this.#type(day, subject)
-    const copy = this.#copies[this.#accountName]
+    const value = this.#createValue(day, subject)
+    const loadedData = this.#loadedData[this.#accountName]
     const action = withBaseRecord(
-      copy.state as Parameters<typeof withBaseRecord>[0],
+      loadedData.state as Parameters<typeof withBaseRecord>[0],
       createPendingAction(toActionKind(kind), buildBody(kind, value), user.id, user.role),
     )
-    // A block that still waits in the queue takes no second report.
+    // The app doesn't accept a second report for a block whose report is still queued.
     if (kind === 'execution' && this.queue.some(queued => isWaitingForSameBlock(queued, action))) return
     const write: TypedWrite = {
       ...value,
@@ -189,7 +195,7 @@ export class FaultedPhone {
       isPromised: false,
     }
     this.writes.push(write)
-    if (isNeverTaken) this.line.neverTaken.add(action.idempotencyKey)
+    if (alwaysFails) this.connection.neverTaken.add(action.idempotencyKey)
 
     const signIn = this.#signIn
     const isCurrent = () => this.#signIn === signIn && !this.#storage.isClosed && this.#mayWrite(kind)
@@ -197,27 +203,28 @@ export class FaultedPhone {
       const before = this.queue
       try {
         enqueueAction({ ...action, attempts })
-        this.#release(before)
+        this.#releaseRemovedWrites(before)
         write.isPromised = !this.#storage.isClosed
       } catch {
-        // The user reads that nothing was stored, and the form stays as it is.
+        // The app shows an error and keeps the input in the form, so the server doesn't need to have this
+        // write.
       }
     }
-    if (this.line.state === 'is cut') {
+    if (this.connection.state === 'is cut') {
       enqueue(0)
       return
     }
 
     this.#running.add(operation)
     try {
-      const answer = await sendDirectly(action, async () => {
+      const response = await sendDirectly(action, async () => {
         if (!isCurrent()) throw new MobileApiError('Вход или согласие изменились', 401)
         const { endpoint, method, body, idempotencyKey } = action
         const client = new MobileApiClient(ADDRESS, token)
         return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
       })
       write.isPromised = isCurrent()
-      if (!this.#storage.isClosed) copy.learn(readAnswer(kind, answer))
+      if (!this.#storage.isClosed) loadedData.applyRecords(getRecordOfResponse(kind, response))
     } catch (error) {
       const status = error instanceof MobileApiError ? error.statusCode : null
       if (isCurrent() && (status === null || status >= 500)) enqueue(1)
@@ -227,11 +234,11 @@ export class FaultedPhone {
   }
 
   async #flush(healthDataOnly: boolean, storeAfter: number): Promise<void> {
-    if (this.#running.has('flush') || this.line.state === 'is cut') return
+    if (this.#running.has('flush') || this.connection.state === 'is cut') return
     const { flushSyncQueue, MobileApiClient } = this.#app
     const { user, token } = this.accounts[this.#accountName]
     const signIn = this.#signIn
-    const copy = this.#copies[this.#accountName]
+    const loadedData = this.#loadedData[this.#accountName]
     this.#running.add('flush')
     try {
       const result = await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
@@ -242,7 +249,7 @@ export class FaultedPhone {
         storeAfter,
         applyOutcomes: answered => {
           if (this.#storage.isClosed) return
-          copy.learn({
+          loadedData.applyRecords({
             executionResults: answered.executionAcknowledgements.map(({ result }) => result),
             readinessHistory: answered.readinessEntries,
             coachDiaryEntries: answered.coachDiaryEntries,
@@ -252,34 +259,42 @@ export class FaultedPhone {
       const refusedIds = new Set(result.refusedWrites.map(({ id }) => id))
       for (const write of this.writes) if (refusedIds.has(write.actionId)) write.isRefused = true
     } catch {
-      // What a pass could not store it repeats later.
+      // If a flush could not store its result, it is repeated later.
     } finally {
       this.#running.delete('flush')
     }
   }
 
-  /** The server has no way to tell which of two requests was written first, so the phone is at rest then. */
+  /**
+   * Saves a value on another device of the same user. Waits until this phone sends nothing, because the
+   * server could not tell which of two simultaneous writes is newer.
+   */
   async #writeElsewhere(kind: WriteKind, day: number): Promise<void> {
-    const isAtRest = () => this.#running.size === 0 && this.line.isQuiet
-    for (let seconds = 0; seconds < 130 && !isAtRest(); seconds += 1) await this.#wait(1)
-    if (!isAtRest()) return
+    const isIdle = () => this.#running.size === 0 && this.connection.isIdle
+    for (let seconds = 0; seconds < 130 && !isIdle(); seconds += 1) await this.#wait(1)
+    if (!isIdle()) return
     const { token, subject } = this.accounts[this.#accountName]
-    const value = this.#type(day, subject)
+    const value = this.#createValue(day, subject)
     const body = JSON.stringify(buildBody(kind, value))
     const { endpoint } = this.#app.createPendingAction(toActionKind(kind), {}, null, null)
     const headers = { Authorization: `Bearer ${token}` }
     await this.#wait(1)
-    await this.line.ask(new Request(ADDRESS + endpoint, { method: 'POST', headers, body }))
+    await this.connection.fetchFromOtherDevice(
+      new Request(ADDRESS + endpoint, { method: 'POST', headers, body }),
+    )
     this.writes.push({ ...value, kind, account: this.#accountName, actionId: '', isPromised: true })
     await this.#wait(1)
   }
 
   async #refresh(name: AccountName): Promise<void> {
     const headers = { Authorization: `Bearer ${this.accounts[name].token}` }
-    await this.#copies[name].read(path => this.line.ask(new Request(ADDRESS + path, { headers })), this.days)
+    await this.#loadedData[name].refresh(
+      path => this.connection.fetchFromOtherDevice(new Request(ADDRESS + path, { headers })),
+      this.days,
+    )
   }
 
-  #type(day: number, subject: Subject): TypedValue {
+  #createValue(day: number, subject: Subject): TypedValue {
     return { number: this.writes.length + 1, day, entryDate: this.days[day] ?? '', subject }
   }
 
@@ -297,21 +312,25 @@ export class FaultedPhone {
       action.ownerUserId !== id || !isHealthDataSyncAction(action.kind)
     if (before.every(isKept)) return
     const kept = before.filter(isKept)
-    // What a full phone does not let go the next pass takes out.
+    // If the storage is full, the next flush removes the writes.
     this.#app.tryToStore(() => this.#app.saveQueue(kept))
-    this.#release(before, kept)
+    this.#releaseRemovedWrites(before, kept)
   }
 
-  /** What was taken out of the queue, or replaced in it, is not promised any more. */
-  #release(before: PendingSyncAction[], after = this.queue): void {
+  /** Writes that were removed from the queue, or replaced in it, don't need to reach the server anymore. */
+  #releaseRemovedWrites(before: PendingSyncAction[], after = this.queue): void {
     const kept = new Set(after.map(({ id }) => id))
     const gone = new Set(before.map(({ id }) => id).filter(id => !kept.has(id)))
     for (const write of this.writes) if (gone.has(write.actionId)) write.isPromised = false
   }
 
-  /** A write goes out for the account that made it, with its consent, and always under the same key. */
-  #inspect({ headers, body, method }: RequestInit): void {
-    // Before a write that has waited the phone asks what the server has.
+  /**
+   * Checks that a write is sent with the login session of its author, with the author's consent, and under
+   * its original idempotency key.
+   */
+  #checkRequest({ headers, body, method }: RequestInit): void {
+    // Ignores requests that only load data. The app compares a queued write with the server's data before it
+    // sends the write.
     if (method === 'GET') return
     const sent = new Headers(headers)
     const write = this.writes.find(({ actionId }) => actionId === sent.get('Idempotency-Key'))
@@ -329,16 +348,16 @@ export class FaultedPhone {
   }
 
   async #wait(seconds: number): Promise<void> {
-    const stride = this.#running.size === 0 ? seconds : seconds > 60 ? 10 : 1
-    for (let left = seconds; left > 0; left -= stride) {
-      await vi.advanceTimersByTimeAsync(Math.min(left, stride) * SECOND)
-      await this.line.deliver()
-      await rest()
+    const step = this.#running.size === 0 ? seconds : seconds > 60 ? 10 : 1
+    for (let left = seconds; left > 0; left -= step) {
+      await vi.advanceTimersByTimeAsync(Math.min(left, step) * SECOND)
+      await this.connection.deliver()
+      await runPendingCallbacks()
     }
   }
 }
 
-/** What the modules remember is lost with a restart. */
+/** Imports the modules again, so that their variables are reset as after a restart. */
 async function loadModules() {
   vi.resetModules()
   return {
@@ -357,7 +376,10 @@ async function loadModules() {
 
 type Modules = Awaited<ReturnType<typeof loadModules>>
 
-/** Kept from one schedule to the next, which saves most of the time; each leaves them at rest. */
+/**
+ * Shared by all schedules, because the import takes most of the time. No operation is running when a schedule
+ * ends.
+ */
 let modules: Modules | null = null
 
 function isWaitingForSameBlock(queued: PendingSyncAction, action: PendingSyncAction): boolean {
@@ -369,15 +391,15 @@ function toActionKind(kind: WriteKind): SyncActionKind {
   return kind === 'coach-answer' ? 'coach-diary' : kind
 }
 
-/** The record that the server answers a write with. */
-function readAnswer(kind: WriteKind, answer: unknown): Parameters<PhoneCopy['learn']>[0] {
-  const { entry, result } = answer as { entry: never; result: never }
+/** Returns the record in the response to a write. */
+function getRecordOfResponse(kind: WriteKind, response: unknown): Parameters<LoadedData['applyRecords']>[0] {
+  const { entry, result } = response as { entry: never; result: never }
   if (kind === 'readiness') return { readinessHistory: [entry] }
   if (kind === 'execution') return { executionResults: [result] }
   return kind === 'device-health' ? {} : { coachDiaryEntries: [entry] }
 }
 
-/** Lets everything go on that waits for nothing but its turn. */
-async function rest(): Promise<void> {
+/** Lets pending promise callbacks run. */
+async function runPendingCallbacks(): Promise<void> {
   for (let turn = 0; turn < 3; turn += 1) await new Promise(resolve => setImmediate(resolve))
 }

@@ -1,30 +1,36 @@
 import { createDice } from '../fault-schedules'
 
-/** One thing that happens to the phone. A schedule is a list of them, and every list can be run. */
+/** One step of a schedule: something that the user does, or a fault. Steps can be combined in any order. */
 export type Step =
-  /** A server that is always at a loss with one write takes all others. */
-  | { does: 'write'; kind: WriteKind; day: number; line: LineState; isNeverTaken: boolean }
-  | { does: 'flush'; healthDataOnly: boolean; line: LineState; storeAfter: number }
+  /**
+   * If `alwaysFails` is set, the server responds to every attempt of this write with an error. It accepts
+   * other writes.
+   */
+  | { does: 'write'; kind: WriteKind; day: number; connection: ConnectionState; alwaysFails: boolean }
+  | { does: 'flush'; healthDataOnly: boolean; connection: ConnectionState; storeAfter: number }
   | { does: 'wait'; seconds: number }
   | { does: 'sign in'; as: AccountName }
   | { does: 'consent'; isGranted: boolean }
   | { does: 'storage'; state: StorageState }
   | { does: 'restart' }
-  /** The phone closes the page in the middle of its work, right after so many more changes of the storage. */
-  | { does: 'doom'; changes: number }
-  /** The same person saves something on another device, whose network works. */
+  /**
+   * The phone closes the page in the middle of an operation, after this number of further changes to local
+   * storage.
+   */
+  | { does: 'close page'; changes: number }
+  /** The same user saves something on another device, whose connection works. */
   | { does: 'write elsewhere'; kind: WriteKind; day: number }
   | { does: 'refresh' }
 
-/** An answer to a report is an entry of a coach with a decision. */
+/** A "coach-answer" is an entry in the coach's diary that responds to an athlete's report. */
 export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-diary' | 'coach-answer'
 export type AccountName = (typeof ACCOUNTS)[number]
-export type LineState = (typeof LINE_STATES)[number]
+export type ConnectionState = (typeof CONNECTION_STATES)[number]
 export type StorageState = (typeof STORAGE_STATES)[number]
 
 const ACCOUNTS = ['athlete', 'other athlete', 'coach'] as const
 
-const LINE_STATES = [
+const CONNECTION_STATES = [
   'works',
   'is slow',
   'is cut',
@@ -41,25 +47,29 @@ const STORAGE_STATES = ['has room', 'is full', 'takes nothing at all'] as const
 const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'execution']
 const COACH_KINDS: readonly WriteKind[] = ['coach-diary', 'coach-answer', 'coach-answer']
 
-/** Few kinds, days and troubles in each schedule, so that its writes meet one another. */
+/**
+ * Creates a random schedule. It contains only a few kinds of writes, days and faults, so that the writes
+ * often affect each other.
+ */
 export function createSchedule(seed: number): Step[] {
   const { below, oneOf } = createDice(seed)
 
   const kinds = [oneOf(ATHLETE_KINDS), oneOf(ATHLETE_KINDS)]
   const days = 1 + below(2)
-  const lines: LineState[] = ['works', oneOf(LINE_STATES), oneOf(LINE_STATES)]
+  const connections: ConnectionState[] = ['works', oneOf(CONNECTION_STATES), oneOf(CONNECTION_STATES)]
   let account: AccountName = 'athlete'
 
   const createStep = (): Step => {
     const dice = below(100)
-    const line = oneOf(lines)
+    const connection = oneOf(connections)
     const kind = oneOf(account === 'coach' ? COACH_KINDS : kinds)
-    if (dice < 32) return { does: 'write', kind, day: below(days), line, isNeverTaken: below(12) === 0 }
-    // Health data is merged by the server, whoever sends it last.
+    if (dice < 32) return { does: 'write', kind, day: below(days), connection, alwaysFails: below(12) === 0 }
+    // Writes no health data on another device, because the server merges it and no version is the newest.
     if (dice < 42 && kind !== 'device-health') return { does: 'write elsewhere', kind, day: below(days) }
     if (dice < 45) return { does: 'refresh' }
-    if (dice < 62) return { does: 'flush', healthDataOnly: below(4) === 0, line, storeAfter: oneOf([1, 10]) }
-    if (dice < 65) return { does: 'doom', changes: 1 + below(3) }
+    if (dice < 62)
+      return { does: 'flush', healthDataOnly: below(4) === 0, connection, storeAfter: oneOf([1, 10]) }
+    if (dice < 65) return { does: 'close page', changes: 1 + below(3) }
     if (dice < 80) return { does: 'wait', seconds: oneOf([1, 2, 2, 5, 40, 400]) }
     if (dice < 85) {
       account = oneOf(ACCOUNTS)
@@ -75,13 +85,13 @@ export function createSchedule(seed: number): Step[] {
 export function describeStep(step: Step): string {
   switch (step.does) {
     case 'write':
-      return `writes ${step.kind} of day ${step.day}${step.isNeverTaken ? ', which the server never takes,' : ''} while the line ${step.line}`
+      return `writes ${step.kind} of day ${step.day}${step.alwaysFails ? ', for which the server always fails,' : ''} while the connection ${step.connection}`
     case 'write elsewhere':
       return `writes ${step.kind} of day ${step.day} on another device`
     case 'refresh':
-      return 'reads everything'
+      return 'refreshes all data'
     case 'flush':
-      return `flushes ${step.healthDataOnly ? 'health data' : 'everything'}, stored after ${step.storeAfter}, while the line ${step.line}`
+      return `flushes ${step.healthDataOnly ? 'health data' : 'everything'}, stored after ${step.storeAfter}, while the connection ${step.connection}`
     case 'wait':
       return `waits ${step.seconds} s`
     case 'sign in':
@@ -92,7 +102,7 @@ export function describeStep(step: Step): string {
       return `the storage ${step.state}`
     case 'restart':
       return 'restarts'
-    case 'doom':
-      return `dies after ${step.changes} more changes of the storage`
+    case 'close page':
+      return `the page is closed after ${step.changes} more changes of the storage`
   }
 }

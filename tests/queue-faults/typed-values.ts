@@ -8,7 +8,7 @@ import type { AssignedPlan } from '../../src/types/training'
 import { GOOD_MORNING } from '../records'
 import type { WriteKind } from './schedule'
 
-/** What the writes of an account are about. */
+/** The athlete, plan and blocks to which the writes of an account belong. */
 export interface Subject {
   plan: AssignedPlan
   athleteId: string
@@ -18,44 +18,47 @@ export interface Subject {
 }
 
 export interface TypedValue {
-  /** Counts up: the higher number is the newer value. */
+  /** Raised with every write, so that a higher number is a newer value. */
   number: number
-  /** 0 or 1; each has a calendar day and a plan block of its own. */
+  /** 0 or 1. Each of the two has its own date and its own block of the plan. */
   day: number
   entryDate: string
   subject: Subject
 }
 
-interface Form {
+interface RecordKind {
   build: (value: TypedValue) => Record<string, unknown>
-  /** Where the coach finds what the server made of it. */
+  /** The path from which a coach can load the stored record. */
   path: (value: TypedValue) => string
-  /** The number of the value that a record of the server holds; null for another record. */
+  /**
+   * Returns the number of the value in a record of the server, or null if the record doesn't belong to this
+   * value.
+   */
   read: (record: Record<string, unknown>, value: TypedValue) => number | null
 }
 
-const LIGHTEST = 50
+const MIN_WEIGHT_KG = 50
 
-const readDiaryPath: Form['path'] = ({ subject }) =>
+const readDiaryPath: RecordKind['path'] = ({ subject }) =>
   `/coach/diary?athleteId=${subject.athleteId}&entryDate=${subject.planDay}`
 
-const FORMS: Record<WriteKind, Form> = {
+const RECORD_KINDS: Record<WriteKind, RecordKind> = {
   readiness: {
     build: ({ number, entryDate }) => ({
       ...GOOD_MORNING,
       entryDate,
-      bodyWeight: LIGHTEST + number,
+      bodyWeight: MIN_WEIGHT_KG + number,
       observationContext: { observedAt: null, trainingRelation: 'unknown' },
     }),
     path: ({ subject, entryDate }) => `/coach/athletes/${subject.athleteId}/readiness?entryDate=${entryDate}`,
     read: (record, { entryDate }) =>
-      record['entryDate'] === entryDate ? Number(record['bodyWeight']) - LIGHTEST : null,
+      record['entryDate'] === entryDate ? Number(record['bodyWeight']) - MIN_WEIGHT_KG : null,
   },
   'device-health': {
     build: value => ({
       entryDate: value.entryDate,
       provider: 'apple-health',
-      sourceDevice: markOf(value),
+      sourceDevice: formatMark(value),
       sleep: null,
       heartRate: null,
       oxygenSaturation: null,
@@ -72,7 +75,7 @@ const FORMS: Record<WriteKind, Form> = {
       assignedPlanId: value.subject.assignedPlanId,
       assignedBlockId: value.subject.blockIds[value.day],
       completed: true,
-      notes: markOf(value),
+      notes: formatMark(value),
       setsCompleted: null,
       repsCompleted: null,
       weightKg: null,
@@ -89,7 +92,7 @@ const FORMS: Record<WriteKind, Form> = {
       assignedPlanId: value.subject.assignedPlanId,
       entryDate: value.subject.planDay,
       scope: 'day',
-      notes: markOf(value),
+      notes: formatMark(value),
       assignedBlockIds: [],
       assignedExerciseIds: [],
     }),
@@ -108,7 +111,7 @@ const FORMS: Record<WriteKind, Form> = {
         notes: serializeCoachDiaryResponse({
           sourceExecutionResultId: `${assignedPlanId}:${blockId}`,
           decision: 'no_change',
-          message: markOf(value),
+          message: formatMark(value),
         }),
         assignedBlockIds: [blockId],
         assignedExerciseIds: [],
@@ -118,34 +121,37 @@ const FORMS: Record<WriteKind, Form> = {
     read: (record, value) => {
       const blockIds = record['assignedBlockIds']
       const isSameReport = Array.isArray(blockIds) && blockIds.includes(value.subject.blockIds[value.day])
-      const answer = parseCoachDiaryResponse(String(record['notes']))
-      return isSameReport && answer ? readMark(answer.message, value) : null
+      const response = parseCoachDiaryResponse(String(record['notes']))
+      return isSameReport && response ? readMark(response.message, value) : null
     },
   },
 }
 
 export function buildBody(kind: WriteKind, value: TypedValue): Record<string, unknown> {
-  return FORMS[kind].build(value)
+  return RECORD_KINDS[kind].build(value)
 }
 
-/** The numbers of the values that the server holds for the same record, each as often as it holds it, newest first. */
+/**
+ * Returns the numbers of all values that the server has stored for the record of `value`, newest first. A
+ * value that was stored twice appears twice.
+ */
 export async function readNumbers(
   kind: WriteKind,
   value: TypedValue,
   get: (path: string) => Promise<unknown>,
 ): Promise<number[]> {
-  const { path, read } = FORMS[kind]
-  const answer = await get(path(value))
-  const records = Object.values(isRecord(answer) ? answer : {}).flat()
+  const { path, read } = RECORD_KINDS[kind]
+  const response = await get(path(value))
+  const records = Object.values(isRecord(response) ? response : {}).flat()
   return records
     .filter(isRecord)
-    .sort((one, other) => compareText(String(other['updatedAt']), String(one['updatedAt'])))
+    .sort((first, second) => compareText(String(second['updatedAt']), String(first['updatedAt'])))
     .map(record => read(record, value))
     .filter(number => number !== null)
 }
 
-/** The day tells the value from those of other schedules. */
-function markOf({ number, entryDate }: TypedValue): string {
+/** Contains the date, which tells the value from those of other schedules. */
+function formatMark({ number, entryDate }: TypedValue): string {
   return `№${number} ${entryDate}`
 }
 

@@ -13,33 +13,39 @@ import { DAYS, type Step } from './schedule'
 
 const ADDRESS = 'http://server.test/api/v1/device-health/workouts'
 
-interface Span {
+interface Period {
   from: number
   to: number
 }
 
-const isOpen = (span: Span | undefined): boolean => span?.to === Number.POSITIVE_INFINITY
+const hasNotEnded = (period: Period | undefined): boolean => period?.to === Number.POSITIVE_INFINITY
 
-/** Whether the athlete has kept the day back. Whoever agrees again within the hour had withdrawn by mistake. */
-const isKeptBack = (day: string, from: number, to: number): boolean =>
+/**
+ * True if the day lies in a period without consent, so that the app must not read it automatically. A period
+ * of up to one hour counts as a mistake and excludes no days.
+ */
+const isExcludedDay = (day: string, from: number, to: number): boolean =>
   to - from > 3_600_000 && todayValue(new Date(from)) <= day && day < todayValue(new Date(to))
 
-/** One athlete with a phone for a week. The trainings are in its health store, and on a watch if one is linked. */
+/**
+ * Simulates a week of an athlete with a phone. The workouts are in the phone's health store, and on a watch
+ * if one is linked.
+ */
 export class TrainingWeek {
-  readonly #line: FaultyLine
+  readonly #connection: FaultyLine
   readonly #phone: WatchPhone
   readonly #user: MobileUser
   readonly #monday = todayValue()
   #watch: WristWatch | null = null
-  /** When somebody else wore it. */
-  readonly #loans: Span[] = []
-  /** When there was no consent. */
-  readonly #refusals: Span[] = []
-  /** The days that the athlete has asked for by hand. */
-  readonly #askedFor = new Set<string>()
-  #isWithheld = false
-  /** The day of the first press: before it, nobody has asked for anything. */
-  #begunOn: string | null = null
+  /** The periods in which another person wore the watch. */
+  readonly #loans: Period[] = []
+  /** The periods without consent to health data. */
+  readonly #periodsWithoutConsent: Period[] = []
+  /** The days that the athlete has synced with the button. */
+  readonly #manuallySyncedDays = new Set<string>()
+  #areWorkoutsUnavailable = false
+  /** The day of the first sync, or null before it. The app doesn't have to read earlier days. */
+  #firstSyncDay: string | null = null
 
   constructor(
     private readonly server: ServerApp,
@@ -48,14 +54,14 @@ export class TrainingWeek {
     const user = server.signIns.map(({ user }) => user).find(({ role }) => role === 'athlete')
     if (!user) throw new Error('The demo team has no athlete')
     this.#user = user
-    this.#line = new FaultyLine(server.fetch)
-    this.#phone = new WatchPhone(this.#line, platform)
+    this.#connection = new FaultyLine(server.fetch)
+    this.#phone = new WatchPhone(this.#connection, platform)
     const { appleHealth, healthConnect } = this.#phone.phone
     for (const store of [appleHealth, healthConnect]) {
       store.permission = 'granted'
       const read = store.readDailyWorkouts.bind(store)
       store.readDailyWorkouts = async options => {
-        if (this.#isWithheld) throw new Error('Телефон занят.')
+        if (this.#areWorkoutsUnavailable) throw new Error('Телефон занят.')
         return read(options)
       }
     }
@@ -74,38 +80,38 @@ export class TrainingWeek {
     this.#phone.readServer = () => this.#readServer()
   }
 
-  async take({ day, hour, ...deed }: Step): Promise<void> {
+  async take({ day, hour, ...action }: Step): Promise<void> {
     const phone = this.#phone
     this.#setClock(day, hour)
-    switch (deed.does) {
+    switch (action.does) {
       case 'open':
         await phone.restart()
         this.#readServer()
-        return phone.wait(deed.minutes * 60)
+        return phone.wait(action.minutes * 60)
       case 'wake':
         this.#readServer()
-        return phone.wait(deed.minutes * 60)
+        return phone.wait(action.minutes * 60)
       case 'press':
-        return this.#press(deed.back, deed.seconds)
-      case 'line':
-        this.#line.state = deed.state
+        return this.#tapSync(action.back, action.seconds)
+      case 'connection':
+        this.#connection.state = action.state
         return
       case 'deliver':
         for (const store of [phone.phone.appleHealth, phone.phone.healthConnect]) {
-          store.bridgeHoursLate = deed.hoursLate || null
+          store.bridgeHoursLate = action.hoursLate || null
         }
         return
       case 'withhold':
-        this.#isWithheld = deed.isWithheld
+        this.#areWorkoutsUnavailable = action.isWithheld
         return
       case 'refuse':
-        phone.refusedPath = deed.path
+        phone.refusedPath = action.path
         return
       case 'confirm':
-        if (this.#watch) this.#watch.confirmation = deed.what
+        if (this.#watch) this.#watch.confirmation = action.what
         return
       case 'watch':
-        if (this.#watch && !this.#isLent) this.#watch.reach = deed.is
+        if (this.#watch && !this.#isLent) this.#watch.reach = action.is
         return
       case 'lend':
         return this.#lend()
@@ -118,10 +124,10 @@ export class TrainingWeek {
     }
   }
 
-  /** Everything works again, and the athlete looks at the application twice on the day after. */
+  /** Ends all faults. The athlete then opens the app two times on the day after the week. */
   async end(): Promise<void> {
     const at = { day: DAYS, hour: 12 }
-    await this.take({ ...at, does: 'line', state: 'works' })
+    await this.take({ ...at, does: 'connection', state: 'works' })
     await this.take({ ...at, does: 'deliver', hoursLate: 0 })
     await this.take({ ...at, does: 'withhold', isWithheld: false })
     await this.take({ ...at, does: 'refuse', path: null })
@@ -135,27 +141,31 @@ export class TrainingWeek {
   }
 
   get #isLent(): boolean {
-    return isOpen(this.#loans.at(-1))
+    return hasNotEnded(this.#loans.at(-1))
   }
 
   async #withdraw(): Promise<void> {
-    if (isOpen(this.#refusals.at(-1)) || this.#begunOn === null) return
-    this.#refusals.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
-    // What waits is deleted, and a phone that has sent nothing yet begins anew.
+    if (hasNotEnded(this.#periodsWithoutConsent.at(-1)) || this.#firstSyncDay === null) return
+    this.#periodsWithoutConsent.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
+    // Revoking deletes unsent data. If the server has no data of this week yet, the app starts from the day
+    // of the next consent.
     const { deviceHealthSummaries } = this.#phone.app.state.data
-    if (!deviceHealthSummaries.some(({ entryDate }) => entryDate >= this.#monday)) this.#begunOn = null
+    if (!deviceHealthSummaries.some(({ entryDate }) => entryDate >= this.#monday)) this.#firstSyncDay = null
     await this.#phone.finish(this.#phone.app.consent.revokeHealthDataAccess())
   }
 
   async #agree(): Promise<void> {
-    const refusal = this.#refusals.at(-1)
-    if (!refusal || !isOpen(refusal)) return
-    refusal.to = Date.now()
-    this.#begunOn ??= todayValue()
+    const periodWithoutConsent = this.#periodsWithoutConsent.at(-1)
+    if (!periodWithoutConsent || !hasNotEnded(periodWithoutConsent)) return
+    periodWithoutConsent.to = Date.now()
+    this.#firstSyncDay ??= todayValue()
     await this.#phone.finish(this.#phone.app.consent.grantHealthDataAccess())
   }
 
-  /** A health store knows only what its owner has done. */
+  /**
+   * Lends the watch to another person. Does nothing on a phone with a health store, which contains only data
+   * of its owner.
+   */
   #lend(): void {
     if (!this.#watch || this.#isLent || this.#phone.phone.healthConnect.isInstalled) return
     this.#loans.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
@@ -174,40 +184,45 @@ export class TrainingWeek {
     if (this.#phone.modules.loadDirectWatchConfig().wearerAskedAt) setup.answerWatchOwnerQuestion(false)
   }
 
+  /** Compares the server's data with the workouts of the week, and returns the errors. */
   async findFaults(): Promise<string[]> {
     const headers = { Authorization: `Bearer ${this.server.openSession(this.#user)}` }
-    const answer = await this.server.fetch(new Request(ADDRESS, { headers }))
-    const { workouts } = (await answer.json()) as { workouts: DeviceWorkout[] }
+    const response = await this.server.fetch(new Request(ADDRESS, { headers }))
+    const { workouts } = (await response.json()) as { workouts: DeviceWorkout[] }
     const days = Array.from({ length: DAYS }, (_, index) => addDays(this.#monday, index))
-    const isAskedFor = (day: string) => this.#begunOn !== null && day >= this.#begunOn
-    return days.filter(isAskedFor).flatMap(day => {
-      const held = workouts.filter(({ entryDate }) => entryDate === day)
-      const { workouts: trainings } = createRecordedDay(day, new Date(`${day}T23:59:00`), this.#monday)
-      const refusal = this.#refusals.find(({ from, to }) => isKeptBack(day, from, to))
-      if (refusal) {
-        const mayBeThere = this.#askedFor.has(day) || day === todayValue(new Date(refusal.from))
-        return held.length > 0 && !mayBeThere ? [`${day} was kept back`] : []
+    const isExpected = (day: string) => this.#firstSyncDay !== null && day >= this.#firstSyncDay
+    return days.filter(isExpected).flatMap(day => {
+      const storedWorkouts = workouts.filter(({ entryDate }) => entryDate === day)
+      const { workouts: recordedWorkouts } = createRecordedDay(day, new Date(`${day}T23:59:00`), this.#monday)
+      const periodWithoutConsent = this.#periodsWithoutConsent.find(({ from, to }) =>
+        isExcludedDay(day, from, to),
+      )
+      if (periodWithoutConsent) {
+        const mayBeStored =
+          this.#manuallySyncedDays.has(day) || day === todayValue(new Date(periodWithoutConsent.from))
+        return storedWorkouts.length > 0 && !mayBeStored ? [`${day} was read without consent`] : []
       }
-      const excess = dedupeDeviceWorkoutsForDisplay(held).length - trainings.length
+      const excessCount = dedupeDeviceWorkoutsForDisplay(storedWorkouts).length - recordedWorkouts.length
       return [
-        ...(excess > 0 ? [`${day} shows ${excess} trainings too many`] : []),
-        ...trainings.flatMap(training => this.#compare(training, held)),
+        ...(excessCount > 0 ? [`${day} shows ${excessCount} workouts too many`] : []),
+        ...recordedWorkouts.flatMap(workout => this.#compare(workout, storedWorkouts)),
       ]
     })
   }
 
-  #compare(training: RecordedWorkout, held: readonly DeviceWorkout[]): string[] {
-    const { activeCalories, endTime, samples, startTime, workoutType } = training
+  #compare(workout: RecordedWorkout, storedWorkouts: readonly DeviceWorkout[]): string[] {
+    const { activeCalories, endTime, samples, startTime, workoutType } = workout
     const name = `${workoutType} of ${startTime}`
-    const records = held.filter(record => record.startTime === startTime)
+    const records = storedWorkouts.filter(record => record.startTime === startTime)
     const [start, end] = [startTime, endTime].map(time => Date.parse(time))
     if (this.#loans.some(({ from, to }) => (end ?? 0) > from && (start ?? 0) < to)) {
       return records.length > 0 ? [`${name} is somebody else's`] : []
     }
-    // What was still on the watch when it was lent is taken for the other's.
-    const isLeft = this.#loans.some(({ to }) => (start ?? 0) < to)
-    if (records.length === 0) return isLeft ? [] : [`${name} is missing`]
-    const isWhole = records.some(
+    // Workouts that were still on the watch when it was lent may be missing: the app can't tell whose they
+    // are.
+    const mayBeMissing = this.#loans.some(({ to }) => (start ?? 0) < to)
+    if (records.length === 0) return mayBeMissing ? [] : [`${name} is missing`]
+    const isComplete = records.some(
       record =>
         record.endTime === endTime &&
         record.activeCalories === activeCalories &&
@@ -216,32 +231,33 @@ export class TrainingWeek {
     const sources = new Set(records.map(({ provider }) => provider))
     return [
       ...(records.length > sources.size ? [`${name} is there ${records.length} times`] : []),
-      ...(isWhole || isLeft ? [] : [`${name} is not whole`]),
+      ...(isComplete || mayBeMissing ? [] : [`${name} is not complete`]),
     ]
   }
 
-  /** What the phone learns of the days at every refresh. */
+  /** Loads the health data from the server, like a refresh of the app. */
   async #readServer(): Promise<void> {
     const { app } = this.#phone
     const { api, isCurrent } = app.captureSignedInUser()
-    const answers = Promise.all([
+    const responses = Promise.all([
       api.request<{ summaries: DeviceHealthDailySummary[] }>('/device-health/daily-summaries'),
       api.request<{ workouts: DeviceWorkout[] }>('/device-health/workouts?includeSamples=false'),
     ])
-    const [days, trainings] = await answers.catch(() => [])
-    if (!days || !trainings || !isCurrent()) return
-    const { summaries: deviceHealthSummaries } = days
-    app.changeData(data => ({ ...data, deviceHealthSummaries, deviceWorkouts: trainings.workouts }))
+    const [summaryBody, workoutBody] = await responses.catch(() => [])
+    if (!summaryBody || !workoutBody || !isCurrent()) return
+    const { summaries: deviceHealthSummaries } = summaryBody
+    app.changeData(data => ({ ...data, deviceHealthSummaries, deviceWorkouts: workoutBody.workouts }))
   }
 
-  async #press(back: number, seconds: number): Promise<void> {
-    this.#begunOn ??= todayValue()
-    if (!isOpen(this.#refusals.at(-1))) this.#askedFor.add(addDays(todayValue(), -back))
+  async #tapSync(back: number, seconds: number): Promise<void> {
+    this.#firstSyncDay ??= todayValue()
+    if (!hasNotEnded(this.#periodsWithoutConsent.at(-1)))
+      this.#manuallySyncedDays.add(addDays(todayValue(), -back))
     this.#phone.app.deviceHealth.syncDeviceHealth(addDays(todayValue(), -back))
     await this.#phone.wait(seconds)
   }
 
-  /** The page stands still meanwhile. It never goes back. */
+  /** Sets the clock without running timers, as if the phone had been asleep. The clock never goes back. */
   #setClock(day: number, hour: number): void {
     const time = new Date(`${addDays(this.#monday, day)}T${String(hour).padStart(2, '0')}:00:00`).getTime()
     vi.setSystemTime(Math.max(time, Date.now()))

@@ -14,14 +14,17 @@ export let phone: WatchPhone
 export let watch: WristWatch
 let athletes: MobileUser[]
 
-/** Gives each test an athlete in the evening, with a watch of three days that is linked and was not read yet. */
+/**
+ * Starts every test at 21:10 with a signed-in athlete. The athlete has linked a watch with data of three
+ * days, which the app has not read yet.
+ */
 export function beginInTheEvening(): void {
   beforeAll(() => {
     vi.useFakeTimers({
       now: new Date(EVENING),
       toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
     })
-    // The phone tells in the console where it has looked for data.
+    // Hides the log messages about the sources of health data that the app has checked.
     vi.spyOn(console, 'info').mockImplementation(() => {})
     server = createServerApp({ database: ':memory:' })
     athletes = server.signIns.map(({ user }) => user).filter(({ role }) => role === 'athlete')
@@ -40,11 +43,13 @@ export function beginInTheEvening(): void {
     await phone.start(false)
     await signIn()
     await phone.link(watch)
-    // The first one loads the whole application.
+    // The first test needs this long timeout, because it imports the whole app.
   }, 60_000)
 }
 
-/** Nobody comes twice within a few tests. */
+/**
+ * Signs in another athlete than in the last tests, so that the server has no watch data of this athlete yet.
+ */
 export async function signIn(): Promise<MobileUser> {
   const user = athletes.pop()
   if (!user) throw new Error('The demo team has no more athletes')

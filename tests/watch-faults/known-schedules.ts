@@ -1,6 +1,6 @@
 import type { Step } from './schedule'
 
-/** No longer than it takes, or the phone reads the present day by itself meanwhile. */
+/** Waits only until the read has ended. Soon after it, the app would start to read today by itself. */
 const DAY: Step[] = [
   { does: 'read', how: 'day' },
   { does: 'wait', seconds: 28 },
@@ -9,13 +9,13 @@ const YESTERDAY: Step[] = [
   { does: 'read', how: 'yesterday' },
   { does: 'wait', seconds: 24 },
 ]
-/** The phone tries what was refused once more, and is at rest again. */
+/** Long enough for the app to send a refused request again. */
 const PAUSE: Step = { does: 'wait', seconds: 12 }
 const BACKGROUND: Step = { does: 'read', how: 'background' }
 const NIGHT: Step = { does: 'rest', hours: 10 }
-const OFFLINE: Step = { does: 'line', state: 'is cut' }
+const OFFLINE: Step = { does: 'connection', state: 'is cut' }
 const ONLINE: Step[] = [
-  { does: 'line', state: 'works' },
+  { does: 'connection', state: 'works' },
   { does: 'wait', seconds: 130 },
 ]
 const NO_WORKOUTS: Step = { does: 'refuse', path: '/device-health/workouts' }
@@ -24,22 +24,19 @@ const NO_REFUSAL: Step = { does: 'refuse', path: null }
 const DAMAGE: Step = { does: 'damage', how: 'wrong checksum' }
 const NO_DAMAGE: Step = { does: 'damage', how: null }
 
-/** What loses files as soon as somebody guesses that the server has them. The phone begins in the evening. */
+/**
+ * Schedules that lose files if the app acknowledges them to the watch before the server has all their data.
+ * They begin in the evening.
+ */
 export const KNOWN_SCHEDULES: Record<string, Step[]> = {
-  'a workout of the evening before, and a night over midnight': [
+  'a background read on the morning after an evening workout': [
     NIGHT,
     BACKGROUND,
     { does: 'wait', seconds: 60 },
   ],
-  'a day of which the server takes all but the workouts': [
-    NO_WORKOUTS,
-    ...DAY,
-    PAUSE,
-    NO_REFUSAL,
-    ...YESTERDAY,
-  ],
+  'a day whose workouts the server refuses': [NO_WORKOUTS, ...DAY, PAUSE, NO_REFUSAL, ...YESTERDAY],
   'a queued day that is read again with a damaged file': [OFFLINE, ...DAY, DAMAGE, ...DAY, ...ONLINE],
-  'a damaged file that arrives whole and is refused': [
+  'a damaged file that is complete at the next read, but whose day the server refuses': [
     DAMAGE,
     ...DAY,
     NO_DAMAGE,
@@ -49,11 +46,11 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'the same files again, of which one has only now arrived whole': [
+  'files that are read again, one of which was damaged the first time': [
     DAMAGE,
     { does: 'read', how: 'day' },
     { does: 'wait', seconds: 9 },
-    // The server takes the day, but the watch does not hear of it.
+    // The server accepts the day, but the app can't acknowledge the files to the watch.
     { does: 'watch', is: 'away' },
     { does: 'wait', seconds: 24 },
     { does: 'watch', is: 'near' },
@@ -64,7 +61,7 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'a consent that ends with two days in the queue': [
+  'a consent that is revoked while two days are queued': [
     OFFLINE,
     ...DAY,
     ...YESTERDAY,
@@ -72,7 +69,7 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     { does: 'consent', isGranted: true },
     ...ONLINE,
   ],
-  'a refused day that its owner deletes': [
+  'a refused day that the athlete deletes from the queue': [
     OFFLINE,
     ...DAY,
     NO_WORKOUTS,
@@ -81,13 +78,13 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'another watch in the middle of a reading': [
+  'another watch that is linked during a read': [
     { does: 'read', how: 'health' },
     { does: 'wait', seconds: 8 },
     { does: 'exchange' },
     ...DAY,
   ],
-  'a second result while the first is taken over': [
+  'a second background read while the first one is being applied': [
     BACKGROUND,
     { does: 'wait', seconds: 8 },
     BACKGROUND,

@@ -11,26 +11,28 @@ const SECOND = 1000
 const ADDRESS = 'http://server.test'
 
 /**
- * The application on a phone beside a watch, without its page: nothing is drawn and nothing else is read from
- * the server. It can be closed in the middle of anything.
+ * The app on a phone with a watch, without its screens: nothing is rendered, and only data of the watch is
+ * exchanged with the server. The app can be closed at any moment.
  */
 export class WatchPhone {
   readonly storage = new SmallStorage()
   readonly phone: SimulatedPhone
-  /** Everything that the status lines have told so far. */
+  /** All texts that the status lines have shown. */
   readonly said: string[] = []
-  /** What each watch has shown when it was set up. */
+  /** The authentication key of each linked watch. */
   readonly #keys = new Map<WristWatch, string>()
-  #life = { isOver: false }
-  /** What the server answers to the next sign-in: a check of a password takes long. */
-  #signIn: object = {}
-  /** In place of reading everything again. */
+  #page = { isClosed: false }
+  /**
+   * The response to the next login request. It replaces a real login, because checking a password takes long.
+   */
+  #loginResponse: object = {}
+  /** Replaces the full refresh of the app. */
   readServer: () => Promise<void> = async () => {}
-  /** The server refuses what is sent there. */
+  /** The server refuses all writes to this path. */
   refusedPath: string | null = null
 
   constructor(
-    private readonly line: FaultyLine,
+    private readonly connection: FaultyLine,
     platform: PhonePlatform = 'android',
   ) {
     this.phone = new SimulatedPhone(platform, new WebStorage())
@@ -46,25 +48,25 @@ export class WatchPhone {
     return modules
   }
 
-  /** Without its timers it reads the watch only when it is told to. */
+  /** Starts the app. Without its timers, it reads the watch only when the test says so. */
   async start(hasTimers = true): Promise<void> {
-    const life = { isOver: false }
-    this.#life = life
+    const page = { isClosed: false }
+    this.#page = page
     vi.stubGlobal('localStorage', this.storage)
     vi.stubGlobal('__KALDRIN_MOBILE_CONFIG__', { apiBaseUrl: ADDRESS })
-    vi.stubGlobal('fetch', (path: string, init: RequestInit) => endWith(life, this.#fetch(path, init)))
-    const page: { Capacitor?: object } = {}
-    this.phone.connect(page)
-    vi.stubGlobal('Capacitor', page.Capacitor)
+    vi.stubGlobal('fetch', (path: string, init: RequestInit) => ignoreIfClosed(page, this.#fetch(path, init)))
+    const bridge: { Capacitor?: object } = {}
+    this.phone.connect(bridge)
+    vi.stubGlobal('Capacitor', bridge.Capacitor)
     Object.defineProperty(navigator, 'onLine', {
-      get: () => this.line.state !== 'is cut',
+      get: () => this.connection.state !== 'is cut',
       configurable: true,
     })
 
     modules ??= await loadModules()
     await modules.initializeProtectedLocalStore()
     app = new modules.MobileApp(document.body, modules.createAppState(modules.loadStoredState()))
-    leaveOutPage(app)
+    disableScreens(app)
     app.refresh.refreshData = () => this.readServer()
     const setQuietly = app.setQuietly.bind(app)
     app.setQuietly = patch => {
@@ -81,37 +83,40 @@ export class WatchPhone {
     await this.settle()
   }
 
-  /** The page dies at once: whatever it waits for never comes. */
+  /**
+   * Closes the page in the middle of everything, and starts the app again. The old page never receives the
+   * responses for which it was waiting.
+   */
   async restart(): Promise<void> {
-    this.#life.isOver = true
+    this.#page.isClosed = true
     this.phone.disconnect()
     dropTimers()
-    await this.line.hangUp()
+    await this.connection.endConnection()
     modules = null
     await this.start()
   }
 
-  /** What the athlete has agreed to on this phone before. */
+  /** Stores the consent to health data, as if the athlete had given it on this phone before. */
   grantConsent({ id }: MobileUser): void {
     const consent = JSON.stringify(grantHealthDataConsent())
     this.storage.setItem(`kaldrin.mobile.healthDataConsent.${id}`, consent)
   }
 
-  /** The former user signs out first. False when the new one did not get in. */
+  /** Signs out the former user, then signs in the new one. Returns false if the sign-in has failed. */
   async signIn(user: MobileUser, sessionToken: string): Promise<boolean> {
     const { session } = this.app
     if (this.app.state.session.user) {
       session.handleLogout()
       await this.wait(3)
     }
-    this.#signIn = { sessionToken, user }
+    this.#loginResponse = { sessionToken, user }
     const form = document.createElement('form')
     session.handleLogin(form)
     await this.wait(4)
     return this.app.state.session.user?.id === user.id
   }
 
-  /** As the setup does it, for a watch that shows its key. */
+  /** Links a watch with the key that it shows, like the setup in the app. */
   async link(watch: WristWatch): Promise<void> {
     const { linkDirectWatch, loadDirectWatchConfig, saveDirectWatchConfig } = this.modules
     const authKeyHex = this.#keys.get(watch) ?? watch.showNewKey()
@@ -125,25 +130,25 @@ export class WatchPhone {
   async wait(seconds: number): Promise<void> {
     let left = seconds
     while (left > 0) {
-      // In small steps only while the server is spoken to: each takes real time.
-      const stride = this.line.isQuiet ? Math.min(left, 4) : 1
-      await vi.advanceTimersByTimeAsync(stride * SECOND)
-      await this.line.deliver()
+      // Takes small steps only while there are requests, because each step takes real time.
+      const step = this.connection.isIdle ? Math.min(left, 4) : 1
+      await vi.advanceTimersByTimeAsync(step * SECOND)
+      await this.connection.deliver()
       await this.settle()
-      left -= stride
+      left -= step
     }
   }
 
-  /** Lets time pass until this is over. */
+  /** Lets the simulated time pass until the promise is settled. */
   async finish(flow: Promise<unknown>): Promise<void> {
-    let isOver = false
+    let isSettled = false
     flow.finally(() => {
-      isOver = true
+      isSettled = true
     })
-    while (!isOver) await this.wait(4)
+    while (!isSettled) await this.wait(4)
   }
 
-  /** Lets everything go on that waits for nothing but its turn. */
+  /** Lets pending promise callbacks run. */
   async settle(): Promise<void> {
     for (let turn = 0; turn < 3; turn += 1) await new Promise(resolve => setImmediate(resolve))
   }
@@ -151,8 +156,8 @@ export class WatchPhone {
   #fetch(path: string, init: RequestInit): Promise<Response> {
     const isRefused = this.refusedPath !== null && path.endsWith(this.refusedPath) && init.method === 'POST'
     if (isRefused) return Promise.resolve(Response.json({ message: 'Отказ' }, { status: 422 }))
-    if (path.endsWith('/auth/login')) return Promise.resolve(Response.json(this.#signIn))
-    if (path.startsWith(ADDRESS)) return this.line.fetch(path, init)
+    if (path.endsWith('/auth/login')) return Promise.resolve(Response.json(this.#loginResponse))
+    if (path.startsWith(ADDRESS)) return this.connection.fetch(path, init)
     return Promise.reject(new TypeError('Failed to fetch'))
   }
 }
@@ -174,8 +179,8 @@ type Modules = Awaited<ReturnType<typeof loadModules>>
 let modules: Modules | null = null
 let app: InstanceType<Modules['MobileApp']> | null = null
 
-/** Drawing and reading everything again would take all the time. */
-function leaveOutPage(app: InstanceType<Modules['MobileApp']>): void {
+/** Disables rendering, refreshes and notifications, which would take nearly all the time of the tests. */
+function disableScreens(app: InstanceType<Modules['MobileApp']>): void {
   app.render = () => {}
   app.renderInBackground = () => {}
   app.updateWatchState = patch => app.setQuietly(patch)
@@ -184,11 +189,12 @@ function leaveOutPage(app: InstanceType<Modules['MobileApp']>): void {
   app.push.clearPushBeforeLogout = async () => {}
 }
 
-function endWith<Answer>(life: { isOver: boolean }, answer: Promise<Answer>): Promise<Answer> {
+/** Returns a promise that is never settled if the page was closed before. */
+function ignoreIfClosed<Value>(page: { isClosed: boolean }, response: Promise<Value>): Promise<Value> {
   return new Promise((resolve, reject) => {
-    answer.then(
-      value => life.isOver || resolve(value),
-      error => life.isOver || reject(error),
+    response.then(
+      value => page.isClosed || resolve(value),
+      error => page.isClosed || reject(error),
     )
   })
 }

@@ -1,26 +1,29 @@
 import type { Confirmation, Handover } from '../../phone/wrist-watch'
 import { createDice } from '../fault-schedules'
-import type { LineState } from '../queue-faults/schedule'
+import type { ConnectionState } from '../queue-faults/schedule'
 
-/** One thing that happens around a phone and its watch. A schedule is a list of them, and every list can be run. */
+/**
+ * One step of a schedule: something that the athlete does, or a fault. Steps can be combined in any order.
+ */
 export type Step =
   | { does: 'read'; how: Reading }
   | { does: 'wait'; seconds: number }
-  /** The phone lies in a pocket: the page stands still and the day goes on. */
+  /** Time passes while the phone is asleep and the app doesn't run. */
   | { does: 'rest'; hours: number }
-  | { does: 'line'; state: LineState }
+  | { does: 'connection'; state: ConnectionState }
   | { does: 'refuse'; path: RefusedPath | null }
   | { does: 'sign in'; as: AthleteName }
   | { does: 'consent'; isGranted: boolean }
   | { does: 'storage'; isFull: boolean }
   | { does: 'watch'; is: 'near' | 'away' }
-  /** The newest file, or one so many before it. */
+  /** Damages the newest file, or the one that is `back` files older. Null repairs all files. */
   | { does: 'damage'; how: 'half a file' | 'wrong checksum' | null; back?: number }
   | { does: 'hand over'; how: Handover }
   | { does: 'confirm'; what: Confirmation }
-  /** Somebody sets the phone's clock. */
+  /** The user sets the phone's clock forward or back. */
   | { does: 'set clock'; hours: number }
   | { does: 'travel'; to: string }
+  /** The athlete links another watch of their own. */
   | { does: 'exchange' }
   | { does: 'delete refused' }
   | { does: 'restart' }
@@ -34,9 +37,9 @@ export type AthleteName = (typeof ATHLETES)[number]
 const PATHS = ['/device-health/daily-summaries', '/device-health/workouts'] as const
 type RefusedPath = (typeof PATHS)[number]
 
-type Trouble = Exclude<Step['does'], 'read' | 'wait'>
-/** Those that lose files most easily come more often. */
-const TROUBLES: readonly Trouble[] = [
+type Fault = Exclude<Step['does'], 'read' | 'wait'>
+/** Faults that lose files most easily are in the list several times, so that they are selected more often. */
+const FAULTS: readonly Fault[] = [
   'refuse',
   'refuse',
   'refuse',
@@ -47,8 +50,8 @@ const TROUBLES: readonly Trouble[] = [
   'confirm',
   'set clock',
   'travel',
-  'line',
-  'line',
+  'connection',
+  'connection',
   'sign in',
   'sign in',
   'consent',
@@ -60,7 +63,7 @@ const TROUBLES: readonly Trouble[] = [
   'restart',
 ]
 
-const LINE_TROUBLES: readonly LineState[] = [
+const CONNECTION_FAULTS: readonly ConnectionState[] = [
   'is cut',
   'loses requests',
   'loses answers',
@@ -68,13 +71,16 @@ const LINE_TROUBLES: readonly LineState[] = [
   'answers 503',
 ]
 
-/** Few kinds of trouble in each schedule, so that they meet the readings and one another. */
+/**
+ * Creates a random schedule. It contains only two kinds of faults, so that they often affect the reads and
+ * each other.
+ */
 export function createSchedule(seed: number): Step[] {
   const { below, oneOf } = createDice(seed)
 
-  const createTrouble: Record<Trouble, () => Step> = {
+  const createFault: Record<Fault, () => Step> = {
     rest: () => ({ does: 'rest', hours: oneOf([1, 10]) }),
-    line: () => ({ does: 'line', state: below(2) ? 'works' : oneOf(LINE_TROUBLES) }),
+    connection: () => ({ does: 'connection', state: below(2) ? 'works' : oneOf(CONNECTION_FAULTS) }),
     refuse: () => ({ does: 'refuse', path: oneOf([null, ...PATHS, PATHS[1]]) }),
     'sign in': () => ({ does: 'sign in', as: oneOf(ATHLETES) }),
     consent: () => ({ does: 'consent', isGranted: below(2) > 0 }),
@@ -93,12 +99,12 @@ export function createSchedule(seed: number): Step[] {
     'delete refused': () => ({ does: 'delete refused' }),
     restart: () => ({ does: 'restart' }),
   }
-  const troubles = [oneOf(TROUBLES), oneOf(TROUBLES)]
+  const faults = [oneOf(FAULTS), oneOf(FAULTS)]
   const createStep = (): Step => {
     const dice = below(100)
     if (dice < 35) return { does: 'read', how: oneOf(READINGS) }
     if (dice < 65) return { does: 'wait', seconds: oneOf([2, 5, 12, 24, 60, 60]) }
-    return createTrouble[oneOf(troubles)]()
+    return createFault[oneOf(faults)]()
   }
   return Array.from({ length: 8 + below(10) }, createStep)
 }
@@ -111,8 +117,8 @@ export function describeStep(step: Step): string {
       return `waits ${step.seconds} s`
     case 'rest':
       return `rests ${step.hours} h`
-    case 'line':
-      return `the line ${step.state}`
+    case 'connection':
+      return `the connection ${step.state}`
     case 'refuse':
       return step.path ? `the server refuses ${step.path}` : 'the server refuses nothing'
     case 'sign in':

@@ -10,10 +10,10 @@ import type { MobileUser } from '../../src/types/session'
 
 const ADDRESS = 'http://server.test/api/v1/device-health'
 
-/** What the server holds of one athlete's watches. */
+/** The data from watches that the server has stored for one athlete. */
 export class ServerRecords {
   readonly #headers: Record<string, string>
-  readonly #pulses = new Map<string, Promise<Set<string>>>()
+  readonly #heartRateTimes = new Map<string, Promise<Set<string>>>()
   summaries: DeviceHealthDailySummary[] = []
   workouts: DeviceWorkout[] = []
 
@@ -33,16 +33,16 @@ export class ServerRecords {
     return this
   }
 
-  /** Every watch that any of it comes from. */
+  /** The names of all watches from which the data comes. */
   get sourceDevices(): string[] {
     return [...new Set([...this.summaries, ...this.workouts].map(({ sourceDevice }) => sourceDevice))]
   }
 
-  /** Whether nothing would be lost with the file. */
+  /** True if the server has all data of a file, so that no data is lost when the watch deletes the file. */
   async hasAllOf({ about, content }: WatchFile): Promise<boolean> {
     const { activitySamples = [], activitySteps, activityWorkoutStartTime, sleepStartTime } = content
     if (activityWorkoutStartTime) return this.#hasWorkout(activityWorkoutStartTime)
-    // The pulses of a freestyle training stand in its own record only.
+    // The heart rate of a freestyle workout is stored only with the workout, not with the day.
     if (about.type === 1 && activitySamples.length === 0) return this.#hasWorkout(about.timestamp ?? '')
     if (sleepStartTime) return this.summaries.some(({ sleep }) => sleep?.startTime === sleepStartTime)
     if (activitySteps) {
@@ -50,8 +50,8 @@ export class ServerRecords {
     }
     for (const sample of activitySamples) {
       const date = getDirectWatchSampleEntryDate(sample, about) ?? ''
-      const pulses = await this.#readPulses(date)
-      if (sample.heartRate && !pulses.has(sample.sampleTime ?? '')) return false
+      const heartRateTimes = await this.#fetchHeartRateTimes(date)
+      if (sample.heartRate && !heartRateTimes.has(sample.sampleTime ?? '')) return false
     }
     return true
   }
@@ -60,20 +60,20 @@ export class ServerRecords {
     return this.workouts.some(workout => workout.startTime === startTime)
   }
 
-  #readPulses(date: string): Promise<Set<string>> {
-    const read = async () => {
+  #fetchHeartRateTimes(date: string): Promise<Set<string>> {
+    const fetchTimes = async () => {
       const path = `/samples?metric=heart_rate&entryDate=${date}`
       const { samples } = await this.#get<{ samples: DeviceHealthSample[] }>(path)
       return new Set(samples.map(({ sampledAt }) => sampledAt))
     }
-    const pulses = this.#pulses.get(date) ?? read()
-    this.#pulses.set(date, pulses)
-    return pulses
+    const heartRateTimes = this.#heartRateTimes.get(date) ?? fetchTimes()
+    this.#heartRateTimes.set(date, heartRateTimes)
+    return heartRateTimes
   }
 
-  async #get<Answer>(path: string): Promise<Answer> {
+  async #get<Body>(path: string): Promise<Body> {
     const response = await this.server.fetch(new Request(ADDRESS + path, { headers: this.#headers }))
     if (!response.ok) throw new Error(`${path} answers ${response.status}: ${await response.text()}`)
-    return response.json() as Promise<Answer>
+    return response.json() as Promise<Body>
   }
 }

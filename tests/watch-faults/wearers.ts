@@ -7,54 +7,57 @@ import { FaultyLine } from '../queue-faults/line'
 import { WatchPhone } from './phone'
 import type { AthleteName, Reading, Step } from './schedule'
 import { ServerRecords } from './server-records'
-import { compareWithWholeReading } from './whole-reading'
+import { compareWithCompleteRead } from './whole-reading'
 
-interface Wearer {
+interface Owner {
   user: MobileUser
-  /** The first is the linked one. */
+  /** The first watch is the linked one. */
   watches: WristWatch[]
 }
 
 const HOUR_MS = 3_600_000
-/** A watch of a month takes long to read. */
+/** Only a few days, because reading the data of a month takes long. */
 const DAYS_ON_WATCH = 2
-/** No schedule rests for longer. */
+/** Longer than the simulated time of any schedule. */
 const DAYS_OF_SCHEDULE = 14
-/** Long enough for everything to happen meanwhile. */
+/** The duration of a background read. It is long enough for other steps to happen during the read. */
 const READING_MS = 6000
 
-/** Two athletes who share a phone, and their watches. */
+/** Two athletes who share a phone, and their three watches. */
 export class WatchWearers {
-  readonly #line: FaultyLine
+  readonly #connection: FaultyLine
   readonly #phone: WatchPhone
-  readonly #wearers: Record<AthleteName, Wearer>
+  readonly #owners: Record<AthleteName, Owner>
   #name: AthleteName = 'athlete'
-  #latest = Date.now()
+  #latestTime = Date.now()
 
   constructor(private readonly server: ServerApp) {
-    this.#line = new FaultyLine(server.fetch)
-    this.#phone = new WatchPhone(this.#line)
+    this.#connection = new FaultyLine(server.fetch)
+    this.#phone = new WatchPhone(this.#connection)
     const { bluetooth, coordinator } = this.#phone.phone.directWatch
     coordinator.readingMs = READING_MS
     const [first, second, third] = [1, 2, 3].map(() => bluetooth.addWatch(DAYS_ON_WATCH))
     const users = server.signIns.map(({ user }) => user).filter(({ role }) => role === 'athlete')
     const [athlete, other] = users
     if (!first || !second || !third || !athlete || !other) throw new Error('The demo team is not complete')
-    this.#wearers = {
+    this.#owners = {
       athlete: { user: athlete, watches: [first, third] },
       'other athlete': { user: other, watches: [second] },
     }
   }
 
   async start(): Promise<void> {
-    this.#writeAtHome()
-    for (const { user } of Object.values(this.#wearers)) this.#phone.grantConsent(user)
+    this.#createWatchFiles()
+    for (const { user } of Object.values(this.#owners)) this.#phone.grantConsent(user)
     await this.#phone.start()
     await this.#signIn('athlete')
   }
 
-  /** The watches stay on the clock of home, wherever the phone is taken. */
-  #writeAtHome(): void {
+  /**
+   * Creates the files of the watches in advance. Otherwise they would depend on the time zone to which the
+   * phone travels.
+   */
+  #createWatchFiles(): void {
     const now = Date.now()
     vi.setSystemTime(now + DAYS_OF_SCHEDULE * 24 * HOUR_MS)
     for (const watch of this.#watches) watch.writtenFiles.at(-1)
@@ -62,7 +65,7 @@ export class WatchWearers {
   }
 
   async take(step: Step): Promise<void> {
-    this.#latest = Math.max(this.#latest, Date.now())
+    this.#latestTime = Math.max(this.#latestTime, Date.now())
     const phone = this.#phone
     const { app } = phone
     switch (step.does) {
@@ -74,8 +77,8 @@ export class WatchWearers {
       case 'rest':
         vi.setSystemTime(Date.now() + step.hours * HOUR_MS)
         return phone.wait(1)
-      case 'line':
-        this.#line.state = step.state
+      case 'connection':
+        this.#connection.state = step.state
         return
       case 'refuse':
         phone.refusedPath = step.path
@@ -112,15 +115,15 @@ export class WatchWearers {
         vi.stubEnv('TZ', step.to)
         return phone.wait(1)
       case 'exchange': {
-        const { watches } = this.#wearers[this.#name]
+        const { watches } = this.#owners[this.#name]
         watches.reverse()
-        // A full phone stays with the watch that it has.
+        // If the storage is full, the phone stays linked to the former watch.
         if (!(await this.#link())) watches.reverse()
         return
       }
       case 'delete refused': {
         const { discardInvalidQueuedAction, loadQueue } = phone.modules
-        const { user } = this.#wearers[this.#name]
+        const { user } = this.#owners[this.#name]
         for (const { id } of loadQueue()) discardInvalidQueuedAction(id, user.id)
         return
       }
@@ -129,25 +132,27 @@ export class WatchWearers {
     }
   }
 
-  /** Everything works again, and whoever is signed in reads their watch. */
+  /** Ends all faults. Then the signed-in athlete reads the linked watch until it has no files left. */
   async recover(): Promise<void> {
-    this.#line.state = 'works'
+    this.#connection.state = 'works'
     this.#phone.refusedPath = null
-    // With a clock that is an hour behind, the last hour has not been written.
-    vi.setSystemTime(Math.max(this.#latest, Date.now()))
+    // If the clock was set back, the watch would not contain the files of the last hours yet.
+    vi.setSystemTime(Math.max(this.#latestTime, Date.now()))
     await this.take({ does: 'storage', isFull: false })
     await this.take({ does: 'watch', is: 'near' })
     await this.take({ does: 'damage', how: null })
     await this.take({ does: 'hand over', how: 'once' })
     await this.take({ does: 'confirm', what: 'of all' })
-    // Nobody could sign in on a full phone.
+    // The last sign-in has failed if the storage was full.
     if (!this.#phone.app.state.session.user) await this.#signIn(this.#name)
-    // The days without a consent would stay on the watch: here they are given as well.
-    this.#phone.grantConsent(this.#wearers[this.#name].user)
+    // Replaces the consent. Otherwise the app would not read the days without a consent, and their files
+    // would stay on the watch.
+    this.#phone.grantConsent(this.#owners[this.#name].user)
     await this.#phone.restart()
     await this.#link()
     await this.#readEverything()
-    // A training waits on the watch for the minutes of its time. The last are closed late in the evening at home.
+    // The file of a workout stays on the watch until the day samples of the same time have been read. The
+    // watch writes the last ones late in the evening, in its own time zone.
     if (this.findLeftovers().length === 0) return
     await this.take({ does: 'travel', to: 'UTC' })
     vi.setSystemTime(new Date(`${addDays(todayValue(), 2)}T23:45:00`))
@@ -155,20 +160,23 @@ export class WatchWearers {
   }
 
   async #readEverything(): Promise<void> {
-    for (let pass = 0; pass < 2; pass += 1) {
-      await this.#rest()
+    for (let attempt = 0; attempt < 2; attempt += 1) {
+      await this.#waitUntilIdle()
       this.#read('history')
     }
-    await this.#rest()
+    await this.#waitUntilIdle()
   }
 
-  /** Files that a watch has let go of although the server lacks something of them, and data under a wrong name. */
+  /**
+   * Returns the files that a watch has deleted although the server lacks some of their data, and data that
+   * was stored for the wrong athlete.
+   */
   async findLosses(): Promise<string[]> {
     const complaints: string[] = []
-    for (const [name, { user, watches }] of Object.entries(this.#wearers)) {
+    for (const [name, { user, watches }] of Object.entries(this.#owners)) {
       const records = await new ServerRecords(this.server, user).load()
-      const foreign = this.#watches.filter(watch => !watches.includes(watch)).map(watch => watch.name)
-      for (const device of records.sourceDevices.filter(device => foreign.includes(device))) {
+      const otherWatchNames = this.#watches.filter(watch => !watches.includes(watch)).map(watch => watch.name)
+      for (const device of records.sourceDevices.filter(device => otherWatchNames.includes(device))) {
         complaints.push(`${name} has got what ${device} has recorded`)
       }
       for (const watch of watches) {
@@ -181,22 +189,23 @@ export class WatchWearers {
     return complaints
   }
 
-  /** What the server has of the watch that was read in the end, beside one reading of everything. */
+  /** Returns the differences between the server's data and a single read of all files of the linked watch. */
   async findDifferences(): Promise<string[]> {
-    const { user, watches } = this.#wearers[this.#name]
+    const { user, watches } = this.#owners[this.#name]
     const records = await new ServerRecords(this.server, user).load()
-    return watches.slice(0, 1).flatMap(watch => compareWithWholeReading(watch, records))
+    return watches.slice(0, 1).flatMap(watch => compareWithCompleteRead(watch, records))
   }
 
+  /** Returns the files that are still on the linked watch. */
   findLeftovers(): string[] {
-    const [watch] = this.#wearers[this.#name].watches
+    const [watch] = this.#owners[this.#name].watches
     return (watch?.files ?? []).map(
       ({ about }) => `${watch?.name} still has ${about.kind} of ${about.timestamp}`,
     )
   }
 
   get #watches(): WristWatch[] {
-    return Object.values(this.#wearers).flatMap(({ watches }) => watches)
+    return Object.values(this.#owners).flatMap(({ watches }) => watches)
   }
 
   #read(how: Reading): void {
@@ -209,21 +218,24 @@ export class WatchWearers {
     else this.#phone.phone.directWatch.coordinator.start('service-timer', { force: true })
   }
 
-  /** A sign-in needs the server; what has gone wrong before goes wrong again afterwards. */
+  /**
+   * Signs in an athlete and links their watch. The connection works during the sign-in, which needs the
+   * server. Afterwards it has the same faults as before.
+   */
   async #signIn(name: AthleteName): Promise<void> {
-    const { state } = this.#line
-    this.#line.state = 'works'
-    const { user } = this.#wearers[name]
-    const isIn = await this.#phone.signIn(user, this.server.openSession(user))
-    this.#line.state = state
-    if (!isIn) return
+    const { state } = this.#connection
+    this.#connection.state = 'works'
+    const { user } = this.#owners[name]
+    const isSignedIn = await this.#phone.signIn(user, this.server.openSession(user))
+    this.#connection.state = state
+    if (!isSignedIn) return
     this.#name = name
     await this.#link()
   }
 
-  /** False when the phone has no room for it. */
+  /** Returns false if the storage is full. */
   async #link(): Promise<boolean> {
-    const [watch] = this.#wearers[this.#name].watches
+    const [watch] = this.#owners[this.#name].watches
     try {
       if (watch) await this.#phone.link(watch)
       return true
@@ -232,8 +244,8 @@ export class WatchWearers {
     }
   }
 
-  /** Until nothing is under way any more. */
-  async #rest(): Promise<void> {
+  /** Waits until nothing is being read or sent. */
+  async #waitUntilIdle(): Promise<void> {
     const { directWatch } = this.#phone.app
     do await this.#phone.wait(10)
     while (directWatch.isBusy)

@@ -6,20 +6,23 @@ import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/de
 import type { ServerRecords } from './server-records'
 
 /**
- * Where the server says something else of a day than one reading of everything that the watch has ever written, all at
- * once and unharmed.
+ * Returns the differences between the server's data and a single read, without faults, of all files that the
+ * watch has ever written.
  */
-export function compareWithWholeReading(watch: WristWatch, records: ServerRecords): string[] {
-  const reading = { ...buildFileProbe(watch, watch.writtenFiles), authKeyStatus: 'valid' }
-  return collectDirectWatchProbeEntryDates(reading).flatMap(date => {
-    const { summary, workouts } = buildDirectWatchDailySyncPayload(date, reading)
-    const held = records.summaries.find(({ entryDate }) => entryDate === date)
-    if (!held) return [`The server has nothing of ${date}`]
-    const differences = compare(`${date}`, describeDay(summary), describeDay(held))
+export function compareWithCompleteRead(watch: WristWatch, records: ServerRecords): string[] {
+  const completeRead = { ...buildFileProbe(watch, watch.writtenFiles), authKeyStatus: 'valid' }
+  return collectDirectWatchProbeEntryDates(completeRead).flatMap(date => {
+    const { summary, workouts } = buildDirectWatchDailySyncPayload(date, completeRead)
+    const storedSummary = records.summaries.find(({ entryDate }) => entryDate === date)
+    if (!storedSummary) return [`The server has nothing of ${date}`]
+    const differences = compare(`${date}`, describeDay(summary), describeDay(storedSummary))
     for (const workout of workouts.workouts) {
-      const own = records.workouts.find(({ sourceWorkoutId }) => sourceWorkoutId === workout.sourceWorkoutId)
+      const storedWorkout = records.workouts.find(
+        ({ sourceWorkoutId }) => sourceWorkoutId === workout.sourceWorkoutId,
+      )
       const name = `${workout.workoutType} of ${workout.startTime}`
-      if (own) differences.push(...compare(name, describeWorkout(workout), describeWorkout(own)))
+      if (storedWorkout)
+        differences.push(...compare(name, describeWorkout(workout), describeWorkout(storedWorkout)))
       else differences.push(`The server lacks ${name}`)
     }
     return differences
@@ -56,8 +59,8 @@ function describeWorkout(workout: DeviceWorkout) {
   }
 }
 
-function compare(name: string, whole: object, held: object): string[] {
-  return Object.entries(whole)
-    .filter(([field, value]) => (value ?? null) !== (Reflect.get(held, field) ?? null))
-    .map(([field, value]) => `${name}: ${field} is ${Reflect.get(held, field)} and not ${value}`)
+function compare(name: string, expected: object, stored: object): string[] {
+  return Object.entries(expected)
+    .filter(([field, value]) => (value ?? null) !== (Reflect.get(stored, field) ?? null))
+    .map(([field, value]) => `${name}: ${field} is ${Reflect.get(stored, field)} and not ${value}`)
 }
