@@ -1,7 +1,10 @@
 import { defineConfig, type Plugin } from 'vite'
 import { API_ORIGINS, WEATHER_ORIGINS } from './src/settings.ts'
 
-/** `frame-ancestors` has no effect in a document, so whoever serves the page sends it as a header. */
+/**
+ * Doesn't contain `frame-ancestors`, which browsers ignore in a `<meta>` element. The server that hosts the
+ * page has to send it as a header.
+ */
 const contentSecurityPolicy = {
   'default-src': ["'self'"],
   'base-uri': ["'none'"],
@@ -20,12 +23,15 @@ export default defineConfig({
     target: ['safari15.4', 'chrome100'],
     modulePreload: false,
     assetsInlineLimit: 0,
-    // The phone has the script already: it is loaded whole, in kB.
+    // In kB. The app may have one large script, because the phone loads it from the installed app.
     chunkSizeWarningLimit: 2000,
   },
 })
 
-/** Only the built page carries the policy: hot reload needs inline scripts. */
+/**
+ * Adds the content security policy to the built page. The development server leaves it out, because hot
+ * reload needs inline scripts.
+ */
 function contentSecurityPolicyInDocument(): Plugin {
   const content = Object.entries(contentSecurityPolicy)
     .map(([directive, sources]) => [directive, ...sources].join(' '))
@@ -43,7 +49,10 @@ function contentSecurityPolicyInDocument(): Plugin {
   }
 }
 
-/** With hot reload Vite serves the page, so it also puts the phone around it, as the local server does. */
+/**
+ * Loads the simulated phone before the app if the address contains `phone=`. This is for `npm run dev`:
+ * otherwise the local server does the same.
+ */
 function simulatedPhoneInDocument(): Plugin {
   return {
     name: 'simulated-phone',

@@ -1,12 +1,14 @@
 import { defineConfig } from 'vitest/config'
 
-/** The time limits are far above what any test takes: they end what hangs, also on a busy machine. */
+/**
+ * The time limits are much longer than any test takes, also on a busy machine. They only end tests that hang.
+ */
 export default defineConfig({
   test: {
     silent: 'passed-only',
     projects: [
       {
-        // Node.js by default; a test that needs a page begins with `// @vitest-environment happy-dom`.
+        // Tests run in Node.js. Those that need a DOM begin with `// @vitest-environment happy-dom`.
         test: {
           name: 'unit',
           include: ['{src,server,phone,scripts}/**/*.test.ts'],
@@ -32,7 +34,8 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: 'tests/browser/build-page.ts',
-          // A browser works beside each worker. Other numbers of workers are for a group of their own.
+          // Uses fewer workers, because each of them also starts a browser. Vitest requires a group of its
+          // own for a project with another number of workers.
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
           testTimeout: 600_000,

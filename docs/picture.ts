@@ -1,22 +1,22 @@
-/** Takes the picture of the README anew: `npx tsx docs/picture.ts` */
+/** Takes the screenshots for the picture in the README. Run it with `npx tsx docs/picture.ts`. */
 import type { Page } from 'playwright-core'
 import { buildPageWhenStale } from '../scripts/page.js'
 import type { DemoUser } from '../tests/demo-session'
 import { LocalSite } from '../tests/local-site'
 
-/** By then most of the team has trained and reported. */
+/** At this time most athletes of the demo team have trained and reported. */
 const EVENING = new Date('2026-03-11T20:30:00')
 
-const PHONES: { as: DemoUser; screen: string; open?: (page: Page) => Promise<void> }[] = [
+const SCREENSHOTS: { as: DemoUser; screen: string; open?: (page: Page) => Promise<void> }[] = [
   { as: 'ruslan@kaldrin.example', screen: 'dashboard' },
-  { as: 'athlete', screen: 'results', open: answerDiary },
-  { as: 'coach', screen: 'plans', open: openSession },
+  { as: 'athlete', screen: 'results', open: fillInDiary },
+  { as: 'coach', screen: 'plans', open: openTrainingSession },
 ]
 
 await buildPageWhenStale()
 const site = await LocalSite.start(EVENING)
 const shots: string[] = []
-for (const { as, screen, open } of PHONES) {
+for (const { as, screen, open } of SCREENSHOTS) {
   const page = await site.openTab({ as, healthConsent: 'granted' })
   await page.goto('/')
   await page.waitForLoadState('networkidle')
@@ -35,7 +35,7 @@ await picture.setContent(`<style>
 await picture.screenshot({ path: 'docs/screens.png' })
 await site.stop()
 
-async function answerDiary(page: Page): Promise<void> {
+async function fillInDiary(page: Page): Promise<void> {
   await page.locator('[data-execution-session-key] > summary').first().click()
   const diary = page.locator('[data-athlete-session-diary]')
   for (const answer of ['С изменениями', 'Силовая часть', 'Рабочий темп', 'Усталость']) {
@@ -50,7 +50,7 @@ async function answerDiary(page: Page): Promise<void> {
     .evaluate(question => question.scrollIntoView())
 }
 
-async function openSession(page: Page): Promise<void> {
+async function openTrainingSession(page: Page): Promise<void> {
   const session = page.locator('[data-mobile-plan-session]').first()
   await session.locator('summary').first().click()
   await session.evaluate(card => card.scrollIntoView())
