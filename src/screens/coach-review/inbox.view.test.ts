@@ -71,6 +71,7 @@ it('shows the responses of two coaches to one report', () => {
   expect(app.root.textContent).toMatch(/Остановить контактную работу.*Асель.*Без изменений.*Мурад/s)
   expect(app.root.querySelector(FORM)).toBeNull()
 
+  // Without the optional list `answers`, the latest response is shown.
   const { answers: _, ...signal } = getCoachDiaryInboxSignals(app.state)[0] as CoachDiaryInboxSignal
   expect(renderCoachInboxDecisionArea(signal, false, null).toString()).toContain('Асель')
 })

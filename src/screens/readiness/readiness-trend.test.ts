@@ -23,12 +23,16 @@ const getPolylinePoints = (...scores: number[]) =>
     ?.toString()
     .match(/points="(.*?)"/)?.[1]
 
-it('draws the last ten scores in the chart, limited to 0 to 100, and the last seven below it', () => {
+it('draws the last ten scores as points between 0 and 100', () => {
+  // The chart area reaches from x = 10 to 270, and from y = 84 for a score of 0 to y = 12 for 100.
   expect(getPolylinePoints()).toBeUndefined()
   expect(getPolylinePoints(50)).toBe('10.0,48.0')
   expect(getPolylinePoints(130, -5, 67)).toBe('10.0,12.0 140.0,84.0 270.0,35.8')
   expect(getPolylinePoints(50, Number.NaN, 100)).toBe('10.0,48.0 270.0,12.0')
   expect(getPolylinePoints(...Array(11).fill(80))?.split(' ')).toHaveLength(10)
+})
+
+it('shows the last seven scores with their dates below the chart', () => {
   expect(
     renderReadinessTrendDots(createEntries(...Array(8).fill(80)))
       .toString()

@@ -38,8 +38,8 @@ function toggleMetric(metric: string): void {
   document.querySelector<HTMLInputElement>(`[data-coach-readiness-chart-metric][value=${metric}]`)?.click()
 }
 
-it('shows the athlete’s latest readiness entry, with a dash for missing answers and a warning if it is not today’s', () => {
-  let app = openAthlete(
+it('shows the latest readiness entry, and a warning if it is not today’s', () => {
+  const app = openAthlete(
     { entryDate: '2026-03-09', restingHr: 52, bodyWeight: 72.45, sleepHours: 8, painLevel: 0 },
     { entryDate: '2026-03-10', restingHr: 58, bodyWeight: 72.46, sleepHours: 7.5, painLevel: 2 },
   )
@@ -57,7 +57,9 @@ it('shows the athlete’s latest readiness entry, with a dash for missing answer
     'Сон 7.5 ч за ночь',
     'Боль 2/10 самооценка',
   ])
+})
 
+it('shows a dash for each answer that is missing in the entry', () => {
   openAthlete({ score: null as unknown as number, restingHr: null as unknown as number })
   expect(readTexts('.readiness-card .ring')).toEqual(['-'])
   expect(readTexts('.metric-chart .chip')).toEqual(['нет данных', 'нет данных', 'нет данных'])
@@ -67,8 +69,10 @@ it('shows the athlete’s latest readiness entry, with a dash for missing answer
     'Сон - за ночь',
     'Боль - самооценка',
   ])
+})
 
-  app = openAthlete()
+it('says that there are no entries only after the day has been loaded', () => {
+  const app = openAthlete()
   expect(readTexts('.readiness-card h3')).toEqual(['Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readTexts('.readiness-card h3')).toEqual(['Пока нет записей'])
@@ -90,12 +94,19 @@ it('shows up to four charts in the order in which the coach has selected them', 
   fifth?.dispatchEvent(new Event('change'))
   expect(readTexts('.status-message')).toEqual(['Можно выбрать до 4 графиков.'])
   expect(app.state.coachReadinessChartMetrics).toHaveLength(4)
+})
 
+it('shows the default charts again if the coach deselects the last one', () => {
+  const app = openAthlete({})
+  toggleMetric('painLevel')
   for (const metric of ['readiness', 'restingHr', 'bodyWeight']) toggleMetric(metric)
   expect(app.state.coachReadinessChartMetrics).toEqual(['painLevel'])
   toggleMetric('painLevel')
   expect(app.state.coachReadinessChartMetrics).toEqual(['readiness', 'restingHr', 'bodyWeight'])
+})
 
+it('shows the selected period beside the number of charts', () => {
+  openAthlete({})
   document.querySelector<HTMLElement>('[data-coach-readiness-chart-period="15"]')?.click()
   expect(readTexts('.readiness-card summary')).toEqual(['Настроить графики 3/4 · 15 дней'])
 })

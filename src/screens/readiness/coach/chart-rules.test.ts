@@ -30,6 +30,7 @@ it.each([
   expect(indexes.filter(index => shouldRenderCoachMetricValueLabel(index, total, CHARTS.restingHr))).toEqual(
     labelled,
   )
+  // The chart of the sleep has no labels at all.
   expect(indexes.some(index => shouldRenderCoachMetricValueLabel(index, total, CHARTS.sleepHours))).toBe(
     false,
   )
