@@ -95,11 +95,11 @@ export class FaultedPhone {
 
   /** Runs a step, and restarts the app if the page was closed meanwhile. */
   async take(step: Step): Promise<void> {
-    await this.#runStep(step)
+    await this.#performStep(step)
     if (this.#storage.isClosed) await this.#restart()
   }
 
-  async #runStep(step: Step): Promise<void> {
+  async #performStep(step: Step): Promise<void> {
     switch (step.does) {
       case 'write elsewhere':
         return this.#writeElsewhere(step.kind, step.day)
@@ -137,8 +137,8 @@ export class FaultedPhone {
 
   async #restart(): Promise<void> {
     await this.connection.endConnection()
-    // If the storage has refused changes, writes that were deleted only in memory are in the queue again. The
-    // server keeps the health data that arrives last, so no particular version is expected.
+    // A storage that refuses all changes can't delete writes from the queue, so they are back after a
+    // restart. The server then keeps the health data that arrives last, which may be an older version.
     if (this.#storage.hasRefusedChange) {
       for (const write of this.writes) if (write.kind === 'device-health') write.isPromised = false
     }

@@ -20,7 +20,7 @@ export interface Subject {
 export interface TypedValue {
   /** Raised with every write, so that a higher number is a newer value. */
   number: number
-  /** 0 or 1. Each of the two has its own date and its own block of the plan. */
+  /** The index of the date and of the plan's block to which the value belongs: 0 or 1. */
   day: number
   entryDate: string
   subject: Subject

@@ -79,6 +79,10 @@ export class ConsentActions {
     return false
   }
 
+  /**
+   * Gives the athlete's consent, then asks for access to the phone's health store. If the consent was given
+   * before, only asks for access again.
+   */
   async grantHealthDataAccess(): Promise<void> {
     const { app } = this
     const { accountDeletionRequest, healthDataConsent, session } = app.state
@@ -110,6 +114,10 @@ export class ConsentActions {
     }
   }
 
+  /**
+   * Stores a consent or the answer whose phone this is. On the athlete's own phone, then asks for access to the
+   * health store. On another person's phone, stops the use of the health store.
+   */
   private async applyConsent(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this
     const { healthDataConsent, selectedScreen } = app.state
@@ -183,6 +191,7 @@ export class ConsentActions {
     return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
   }
 
+  /** Asks for access to the health store. If it is granted, opens the watch screen and syncs today's data. */
   private async requestPermissionsAndSync(operation: UserOperation): Promise<void> {
     const { app } = this
     const { isCurrent } = operation.owner

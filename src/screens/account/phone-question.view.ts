@@ -23,7 +23,7 @@ export function renderPhoneQuestionScreen({ isBusy }: AppState): Markup {
 
 /**
  * Renders the question in the privacy settings, or the answer with a button to change it. Returns null if the
- * athlete was never asked.
+ * athlete was never asked or has given no consent.
  */
 export function renderPhoneOwnershipSettings({ healthDataConsent, isBusy }: AppState): Markup | null {
   const { phone } = healthDataConsent

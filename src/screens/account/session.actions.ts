@@ -66,7 +66,8 @@ export class SessionActions {
     const { app } = this
     // Doesn't trim the values, because a password may begin or end with a space.
     const formData = new FormData(form)
-    // Clears the password before every attempt. If the sign-in fails, the user has to type it again.
+    // Clears the form before every attempt, so that the password doesn't stay in it. If the sign-in fails,
+    // the user has to type it again.
     form.reset()
     const apiBaseUrl = this.getServerAddress()
     app.update({

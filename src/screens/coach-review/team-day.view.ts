@@ -138,7 +138,7 @@ function hasWork({ status }: CoachDaySummary): boolean {
 }
 
 interface DayColorFacts {
-  /** True even if a coach has already responded to the report. */
+  /** True if the athlete has reported pain, even if a coach has already responded. */
   hasReportedPain: boolean
   /** Null if the day is in the future or not completely loaded. */
   dataStatus: CoachDayDataQualityStatus | null
