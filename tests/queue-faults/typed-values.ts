@@ -150,7 +150,10 @@ export async function readNumbers(
     .filter(number => number !== null)
 }
 
-/** Contains the date, which tells the value from those of other schedules. */
+/**
+ * Returns a text by which `readMark` recognizes the value in a stored record. It contains the date, because
+ * other schedules use the same numbers.
+ */
 function formatMark({ number, entryDate }: TypedValue): string {
   return `№${number} ${entryDate}`
 }

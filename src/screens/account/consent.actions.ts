@@ -98,8 +98,8 @@ export class ConsentActions {
     const now = new Date().toISOString()
     // The consent must not be older than a deletion request that was made before, even if the device clock is
     // behind the server's. Otherwise `followDeletionRequest` would revoke it.
-    const moment = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
-    const consent = grantHealthDataConsent(moment, healthDataConsent)
+    const grantedAt = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
+    const consent = grantHealthDataConsent(grantedAt, healthDataConsent)
     await this.applyConsent(user.id, withPhoneOwner(user.id, consent))
   }
 
@@ -115,8 +115,8 @@ export class ConsentActions {
   }
 
   /**
-   * Stores a consent or the answer whose phone this is. On the athlete's own phone, then asks for access to the
-   * health store. On another person's phone, stops the use of the health store.
+   * Stores a consent, or the answer whose phone this is. On the athlete's own phone, then asks for access to
+   * the health store. On any other phone, the health store is not used.
    */
   private async applyConsent(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this

@@ -45,8 +45,8 @@ export class PageOwner {
     // A tab without a user is not reloaded during a sign-in or sign-out, or while it contains an invitation
     // code, which is stored nowhere else.
     const canReload = session.user !== null || !(isBusy || nutritionInvitationAcceptanceDraft)
-    // `loadSession` returns the user that a reloaded tab would have. It returns none if the token can't be
-    // read, although a user is stored.
+    // Compares with the user that this tab would have after a reload. `loadSession` returns no user if the
+    // token can't be read, even if a user is stored.
     const { user } = loadSession(session.apiBaseUrl)
     if (canReload && user?.id !== session.user?.id) this.reload()
   }

@@ -48,7 +48,7 @@ export function renderCoachAthleteDayBrief(
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
   const { coachNote, summary } = dayData
   const status = describeDayStatus(state, dayData)
-  const isKnown = isOutcomeKnown(state, dayData)
+  const isOutcomeLoaded = isOutcomeKnown(state, dayData)
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
@@ -58,10 +58,10 @@ export function renderCoachAthleteDayBrief(
         <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
         <p>${status.toLowerCase()}</p>
       </div>
-      ${isKnown && html`<strong class="card-figure">${completion}</strong>`}
+      ${isOutcomeLoaded && html`<strong class="card-figure">${completion}</strong>`}
     </header>
     ${
-      isKnown &&
+      isOutcomeLoaded &&
       html`<dl class="rows">
         ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary), { isValueHidden: summary.planCount === 1 })}
         ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), { isValueHidden: true })}

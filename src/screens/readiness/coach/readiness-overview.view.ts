@@ -58,7 +58,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     latest.status === 'green' && hasReportedPain(getCoachDayCleanSummary(state, athleteId, latest.entryDate))
   // If today's entry is not loaded yet, doesn't say that it is missing. It may report a fever.
   const isTodayNotLoaded = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
-  // The text for an entry without reasons only says that there are none.
+  // If the entry has no reasons for its score, `context` only says so, and is hidden from sight.
   const hasNothingToAdd = !isStale && latest.explanation.length === 0
   const context = isTodayNotLoaded ? describeUnread(state) : formatReadinessContext(latest)
   return html`<section
