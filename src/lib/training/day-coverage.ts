@@ -68,8 +68,8 @@ export function isOutcomeKnown(state: HasSnapshot, { athleteId, date, plans, sum
 }
 
 /**
- * Like `isOutcomeKnown`, but for a plan in the history. A partly done day also needs its reports, because one
- * that isn't loaded yet may complete it.
+ * Like `isOutcomeKnown`, but for a plan in the history. A partly done day also needs its reports, because a
+ * report that isn't loaded yet may complete the day.
  */
 export function isPastOutcomeKnown(
   state: HasSnapshot,
@@ -120,8 +120,8 @@ export function getCoverageKey(athleteId: string, kind: DayDataKind, date: strin
 }
 
 /**
- * True if the plans of this date are loaded, alone or with the list of active plans. The list contains the
- * plans from its loading date on.
+ * True if the plans of this date are loaded, alone or with the list of active plans. This list contains the
+ * plans from the date on which it was loaded.
  */
 function arePlansLoaded(coverage: Coverage, athleteId: string, date: string): boolean {
   const activeOn = toDay(coverage[getCoverageKey(athleteId, 'plans', 'active')])
@@ -136,14 +136,17 @@ function toDay(readAt: string | undefined): string | null {
   return Number.isNaN(time) ? null : todayValue(new Date(time))
 }
 
-/** Returns the coverage without data that is deleted to save storage, which then counts as not loaded. */
+/**
+ * Removes the entries for which `isDeleted` returns true. Their data was deleted to save storage, so it must
+ * not count as loaded.
+ */
 export function removeCoverage(
   coverage: Coverage | undefined,
-  isForgotten: (kind: string, date: string) => boolean,
+  isDeleted: (kind: string, date: string) => boolean,
 ): Coverage {
   const kept = Object.entries(coverage ?? {}).filter(([key]) => {
     const [, kind = '', date = ''] = key.match(DAY_KEY) ?? []
-    return !isForgotten(kind, date)
+    return !isDeleted(kind, date)
   })
   return Object.fromEntries(kept)
 }

@@ -161,7 +161,10 @@ export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDispl
   return countExecutionStatuses(exercises, 'exercise', openCount)
 }
 
-/** Skips blocks without a status: they don't belong to the report of their session. */
+/**
+ * Returns the statuses of the blocks. Skips blocks without a status, because they are not part of their
+ * session's report.
+ */
 export function getStatuses(blocks: readonly BlockExecution[]): ExecutionStatus[] {
   return blocks.flatMap(({ status }) => status ?? [])
 }

@@ -230,7 +230,7 @@ test.each(athleteDays)("summarizes an athlete's day with %s", (_, plan, data, ex
   expect(getCoachDaySummary(state, 'athlete', DAY)).toMatchObject(expected)
 })
 
-test('describes a day without any data', () => {
+test('returns default texts and no blocks for a day without any data', () => {
   const record = getCoachDayCleanSummary(stateOf(), 'athlete', DAY)
   expect(record).toMatchObject({
     athlete: null,

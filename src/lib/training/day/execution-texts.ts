@@ -152,7 +152,7 @@ export function formatCalendarDayCountLabel(count: number): string {
   return formatRussianCount(count, 'день', 'дня', 'дней')
 }
 
-/** Texts about one athlete's day in the coach's views. */
+/** The functions below return texts about one athlete's day for the coach's screens. */
 
 export function formatCoachTodayPlanCount({ planCount }: Pick<CoachDaySummary, 'planCount'>): string {
   return planCount === 0 ? 'нет плана' : `${planCount} ${formatAssignedDayCountLabel(planCount)}`

@@ -49,5 +49,8 @@ export function isStatusKnown({ source }: Pick<BlockExecution, 'source'>): boole
   return source !== 'none'
 }
 
-/** Sorted by priority. The load of a day has the first of these sources that one of its blocks has. */
+/**
+ * Sorted by priority. If the blocks of a day have different sources, the day gets the first of them in this
+ * list.
+ */
 const LOAD_SOURCES: readonly LoadSource[] = ['correction', 'athlete', 'device', 'mark']

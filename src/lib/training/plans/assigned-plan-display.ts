@@ -109,10 +109,7 @@ export function formatStructuredSetDurationWork(exercise: NamedPrescription): st
   return `${sets}×${formatExerciseDurationValue(perSet)} ${unit}`
 }
 
-/**
- * Rounds to one decimal, and halves up: 1.45 minutes become "1.5". A load of 1.45 becomes "1.4"
- * (`roundLoad`).
- */
+/** Rounds to one decimal. Unlike `roundLoad`, rounds halves up: 1.45 becomes "1.5", not "1.4". */
 export function formatExerciseDurationValue(value: number): string {
   return String(Math.round(value * 10) / 10)
 }

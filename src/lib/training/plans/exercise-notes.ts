@@ -37,8 +37,8 @@ export function isExerciseVolumeNote(value: string): boolean {
 }
 
 /**
- * Returns the unit that is missing after a volume such as "5x30". The name of the exercise tells whether it
- * is done for seconds or minutes. Returns null if no unit is missing, or if the name doesn't tell it.
+ * Returns the unit that is missing after a volume such as "5x30": seconds for a sprint, minutes for a bout.
+ * Returns null if the volume has a unit, or if the name of the exercise doesn't show which unit is meant.
  */
 export function inferExerciseWorkDisplayUnit(name: string, value: string): DurationUnit | null {
   const text = `${name} ${value}`.toLowerCase()

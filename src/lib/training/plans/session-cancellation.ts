@@ -16,8 +16,8 @@ export interface SessionStatusNotice {
 export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[] {
   const sessions = new Map<string, AssignedSession>()
   for (const session of [...(plan.day.sessions ?? []), ...(plan.day.cancelledSessions ?? [])]) {
-    const held = sessions.get(session.id)
-    if (!held || getStatusRevision(session) >= getStatusRevision(held)) sessions.set(session.id, session)
+    const latest = sessions.get(session.id)
+    if (!latest || getStatusRevision(session) >= getStatusRevision(latest)) sessions.set(session.id, session)
   }
   return [...sessions.values()]
 }
@@ -32,8 +32,8 @@ export function findSessionOfBlock(
 }
 
 /**
- * Returns the plan with each session only in the list to which its status belongs: `sessions` or
- * `cancelledSessions`.
+ * Returns the plan with each session in the list for its status: cancelled sessions in `cancelledSessions`,
+ * all others in `sessions`.
  */
 export const normalizeAssignedSessionProjection = memoize((plan: AssignedPlan): AssignedPlan => {
   const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
@@ -99,8 +99,8 @@ export function getSessionStatusNotices(
       const revision = getStatusRevision(session)
       if (!Number.isInteger(revision) || revision <= 0) continue
       const key = JSON.stringify([plan.id, session.id])
-      const held = notices.get(key)
-      if (!held || revision > getStatusRevision(held.session)) notices.set(key, { plan, session })
+      const latest = notices.get(key)
+      if (!latest || revision > getStatusRevision(latest.session)) notices.set(key, { plan, session })
     }
   }
   return [...notices.values()].sort(

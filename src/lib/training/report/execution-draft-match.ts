@@ -67,8 +67,8 @@ export function createDraftFromReport(report: SentReport): FormDraftFields {
 
 /**
  * True if this value of the report came from the session diary and not from the form. The diary provides
- * minutes and RPE if the form contains none. If the session was done with changes, it also marks every block
- * as done.
+ * minutes and RPE if the form contains none. If the session was done with changes, the diary also marks every
+ * block as done.
  */
 function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
   if (typeof value === 'string' && value !== '') return false

@@ -22,7 +22,7 @@ type ReadDraft = (scope: FormDraftScope) => FormDraftFields | null
 
 /**
  * Returns an athlete's queued reports with the drafts that belong to them. After a flush,
- * `acknowledgedExecutionDraftScopes` compares these drafts with the present ones.
+ * `acknowledgedExecutionDraftScopes` compares these drafts with the current ones.
  */
 export function captureExecutionQueueDrafts(
   queue: readonly PendingSyncAction[],
@@ -85,8 +85,8 @@ export function acknowledgedExecutionDraftScopes(
   }
 
   /**
-   * True if the athlete has since changed in the diary how the session went. The block form then belongs to
-   * the newer answer, and its draft must stay.
+   * True if the athlete has changed the answer about how the session went since the report was queued. The
+   * draft of the block must then stay, because the next report needs it.
    */
   const isCompletionChanged = ({ action, diaryScope }: ExecutionQueueDraftCapture) => {
     const draft = parseAthleteSessionDiary(readDraft(diaryScope)?.['diary'])
