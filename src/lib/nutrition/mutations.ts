@@ -26,7 +26,7 @@ export function createNutritionMutationId(prefix: NutritionMutationPrefix): stri
 
 /**
  * Returns the fingerprint and the idempotency key for a request. Keeps the key of the previous attempt if the
- * payload is the same, so that the server doesn't apply a request twice whose first response was lost.
+ * payload is the same. Otherwise the server would apply the request again if only its response was lost.
  */
 export function getOrCreateNutritionIntent(
   intent: NutritionMutationIntent | null | undefined,

@@ -3,7 +3,7 @@ import { getNutritionKitchenRestrictionLabel } from '../formats'
 
 /**
  * Returns the restrictions that a newer version of the order adds to the active one. The canteen has not
- * accepted the newer version yet. Returns an empty list if `order` itself is not the active version.
+ * accepted the newer version yet. Returns an empty list if the given version isn't the active one.
  */
 export function listRestrictionsAddedByUpdate(
   orders: readonly NutritionCanteenOrderView[],

@@ -4,7 +4,7 @@ import { todayValue } from '../../dates'
 
 type CanteenMeal = NutritionCanteenOrderView['meals'][number]
 
-/** How long before its service time a meal is due, because some athletes come early. */
+/** A meal is due this long before its service time, because some athletes come early. */
 const DUE_BEFORE_MS = 3_600_000
 
 /**

@@ -52,9 +52,9 @@ export const getVerifiedNutritionRecipeVersions = memoize(
 )
 
 /**
- * Fills in a dish from the catalog and confirms it. If `choice` is null, turns the dish into a manual entry,
- * which keeps its texts and has to be confirmed. In both cases, the menu's confirmations of recipes and
- * allergens become invalid.
+ * Fills in a dish from the catalog, and marks its recipe and allergens as confirmed. If `choice` is null,
+ * turns the dish into a manual entry, which keeps its texts and has to be confirmed. In both cases, the
+ * menu's confirmations of recipes and allergens become invalid.
  */
 export function chooseCatalogRecipe(
   draft: NutritionCoachDraft,
@@ -70,7 +70,7 @@ export function chooseCatalogRecipe(
 /**
  * Confirms the dishes of a copied menu that the coach doesn't have to check again. Such a dish equals the
  * newest version of its recipe and causes no warning for the athlete. `hasHadMenus` is false if the athlete
- * has no earlier menus, so that restrictions may be missing.
+ * has no earlier menus. The list of restrictions may then be incomplete.
  */
 export function confirmUnchangedDishes(
   draft: NutritionCoachDraft,
@@ -92,8 +92,8 @@ export function confirmUnchangedDishes(
         ([field, text]) => item[field as keyof typeof item] === text,
       ) &&
       getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens).length === 0 &&
-      // The warnings don't recognize every allergen. A dish with an unknown one is confirmed only for an
-      // athlete without restrictions.
+      // Confirms a dish with an allergen that is unknown to the warnings only if the athlete has no
+      // restrictions.
       (hasNoRestrictions || allergens.every(isKnownAllergen))
     )
   }

@@ -83,7 +83,10 @@ function invalidateByControl(draft: NutritionCoachDraft, target: Element): Nutri
   )
 }
 
-/** Leaves a dish from the catalog unchanged: its recipe has been verified already. */
+/**
+ * Invalidates confirmations of one dish. A dish from the catalog stays confirmed, because its recipe has been
+ * verified.
+ */
 function invalidateItemConfirmations(
   item: NutritionCoachDraftItem,
   invalidated: readonly Confirmation[],
@@ -116,7 +119,7 @@ export function updateConfirmationCheckboxes(form: HTMLElement, draft: Nutrition
     const isRecipeConfirmation = checkbox.dataset.nutritionItemField === 'recipeConfirmed'
     if (!item) continue
     checkbox.checked = isRecipeConfirmation ? item.recipeConfirmed : item.allergensConfirmed
-    // The checkbox of a dish from the catalog is disabled only while it is checked.
+    // Enables unchecked checkboxes. Only the checked ones of a dish from the catalog are disabled.
     if (!checkbox.checked) checkbox.disabled = false
   }
 }

@@ -118,7 +118,10 @@ export const ZELMOR_TREVOSSA_DISH_EXAMPLES: readonly ZelmorDishExample[] = Objec
   dish('creme-caramel', 'Крем карамел', 'desserts', 150, [139, 4.6, 21.8, 3.7], 'per100g', ['Яйца', 'Молоко'], ['прясно мляко', 'яйца', 'захар', 'ванилия']),
 ])
 
-/** The beginning of `recipeVersion` for example dishes. The date on which the menu was copied follows. */
+/**
+ * The first part of `recipeVersion` for example dishes. The second part is the date on which the menu was
+ * copied.
+ */
 const EXAMPLE_VERSION_PREFIX = 'Пример меню Zelmor · '
 
 /**

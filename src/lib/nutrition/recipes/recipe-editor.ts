@@ -195,8 +195,8 @@ export function nutritionRecipeEditorToDraft(editor: NutritionRecipeEditor): Rec
 }
 
 /**
- * Keep the order of the fields: a repeated request gets the same idempotency key only if its JSON text is the
- * same.
+ * Converts the texts of the form to the fields of the request. Keep the order of the fields: a repeated
+ * request gets the same idempotency key only if its JSON text is the same.
  */
 function readDraft(editor: NutritionRecipeEditor): NutritionRecipeDraft {
   const { evidenceAllergens, evidenceIngredients, evidenceNutrientKeys, nutrientsPer100g } = editor

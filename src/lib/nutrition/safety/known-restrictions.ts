@@ -71,8 +71,8 @@ export function matchKnownRestrictions(
 }
 
 /**
- * Returns the key of the coach's answer that a restriction of one menu doesn't apply on later days, or on
- * earlier ones. A new version of this menu has another key, so the coach is asked again. Returns null if no
+ * Returns the key for storing the coach's answer that a restriction in one menu doesn't apply on `day`. The
+ * answer counts for all days after the date of this menu, or for all days before it. Returns null if no
  * answer can be stored: for a menu on `day` itself and for an unsaved menu.
  */
 export function buildAnswerKey({ code, date, versionId }: RestrictionOccurrence, day: string): string | null {
@@ -101,8 +101,8 @@ export function listRestrictionCodes(marks: readonly RestrictionOccurrence[]): s
 }
 
 /**
- * Returns the restrictions of unsaved menus. A menu with a past date gets its key as `versionId`, so that the
- * coach's answer about it can be stored.
+ * Returns the restrictions of unsaved menus. For a menu with a past date, `versionId` is the key of its
+ * draft, so that the coach's answer about the restriction can be stored.
  */
 export function listOccurrencesInDrafts(menus: readonly NutritionCoachDraft[]): RestrictionOccurrence[] {
   return menus.flatMap(({ key, kitchenRestrictionCodes, serviceDate: date }) => {

@@ -27,8 +27,8 @@ const HARMLESS_TEXTS = new RegExp(
   'gu',
 )
 /**
- * Nuts and seeds other than peanuts. Their names contain the words "орех" or "ядки", for which the list for
- * peanuts warns.
+ * Nuts and seeds that the warnings for peanuts ignore, although their names contain "орех" (nut) or "ядки"
+ * (kernels).
  */
 const OTHER_NUTS = new RegExp(
   [
@@ -127,7 +127,8 @@ function isLikelyToContain(text: string, code: NutritionKitchenRestrictionCode):
 /**
  * Removes claims that food is free of the ingredient, together with this food: "безглютеновый хлеб"
  * (gluten-free bread) or "молоко без лактозы" (milk without lactose). Keeps the food that follows a claim
- * with "без" (without), such as "творог" (cottage cheese) in "каша без молока творог".
+ * with "без" (without), such as "творог" (cottage cheese) in "каша без молока творог" (porridge without milk,
+ * cottage cheese).
  */
 function removeFreeOfClaims(text: string, code: NutritionKitchenRestrictionCode): string {
   // "¬" stands for a claim with "без" as a separate word, "¤" for any other claim.

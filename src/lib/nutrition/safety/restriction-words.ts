@@ -96,7 +96,7 @@ const RESTRICTION_WORDS: Record<NutritionKitchenRestrictionCode, RestrictionWord
     freeOf: ['tree[-\\s]?nut', 'nut'],
     without: ['орех', 'ядк', 'бадем', 'лешник', 'кашу'],
   },
-  // `NUTRITION_NON_VEGETARIAN_PATTERN` finds meat and fish instead.
+  // Lists no words for meat and fish, because `NUTRITION_NON_VEGETARIAN_PATTERN` finds them.
   vegetarian: {
     words: [],
     stems: [],

@@ -1,8 +1,8 @@
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 
 /**
- * Returns `destination` with the meals of `source`. Keeps its restrictions and private notes. Doesn't copy
- * the notes of meals and dishes, and invalidates all confirmations.
+ * Returns `destination` with the meals of `source`. Keeps the restrictions and private notes of
+ * `destination`. Doesn't copy the notes of meals and dishes, and invalidates all confirmations.
  */
 export function copyNutritionDay(
   source: Pick<NutritionCoachDraft, 'canteenId' | 'meals'>,

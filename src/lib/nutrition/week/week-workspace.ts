@@ -37,7 +37,7 @@ export function withoutNutritionWeekDay(
   workspace: NutritionWeekWorkspace,
   date: string,
 ): NutritionWeekWorkspace {
-  const { [date]: _forgotten, ...drafts } = workspace.drafts
+  const { [date]: _removed, ...drafts } = workspace.drafts
   return { ...workspace, drafts }
 }
 
