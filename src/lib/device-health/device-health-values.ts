@@ -42,7 +42,10 @@ export function readDeviceHealthRawOptionalCount(rawPayload: Raw, key: string): 
   return rawPayload && Object.hasOwn(rawPayload, key) ? readDeviceHealthRawCount(rawPayload, key) : null
 }
 
-/** Accepts booleans and the texts "true" and "false" in any letter case. Returns null for anything else. */
+/**
+ * Returns a boolean that is stored as a boolean or as the text "true" or "false" in any letter case. Returns
+ * null for anything else.
+ */
 export function readDeviceHealthRawBoolean(rawPayload: Raw, key: string): boolean | null {
   const value = rawPayload?.[key]
   const text = typeof value === 'string' ? value.toLowerCase() : value

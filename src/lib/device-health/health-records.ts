@@ -83,7 +83,8 @@ function normalizeAmount(value: unknown, max = MAX_DAILY_AMOUNT): number | null 
 }
 
 /**
- * Returns null for years with more than four digits, because some device clocks are thousands of years off.
+ * Returns the timestamp in ISO format, or null if it is invalid. Years with more than four digits are
+ * invalid: some device clocks are thousands of years off.
  */
 function normalizeTimestamp(value: unknown): string | null {
   const timestamp = normalizeIsoString(value)

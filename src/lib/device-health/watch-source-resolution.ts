@@ -141,7 +141,10 @@ export function resolvePreferredWatchSource(
 
 const HUAWEI_LABEL = 'Источник: Huawei через Health Connect'
 
-/** Returns null if none of the day's records come from a Huawei watch. */
+/**
+ * Returns the label and the reason for the user if some of the day's records come from a Huawei watch,
+ * otherwise null.
+ */
 function findHuaweiRecords(
   origins: HealthConnectDataOrigins,
 ): Pick<WatchSourceResolution, 'displayLabel' | 'reason'> | null {

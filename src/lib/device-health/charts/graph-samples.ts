@@ -41,7 +41,9 @@ export function toTimeSeries(points: readonly WatchTimedPoint[]): TimeSeries {
   }
 }
 
-/** Ignores everything but finite numbers. All three results are null if no number is left. */
+/**
+ * Returns the average, minimum and maximum of the finite numbers. All three are null if there are no numbers.
+ */
 export function summarizeWorkoutValues(values: readonly (number | null | undefined)[]): WorkoutValueStats {
   const range = getValueRange(values.filter(isFiniteNumber))
   return range

@@ -28,7 +28,7 @@ import {
 export interface DeviceWorkoutGraphSeries {
   key: 'heartRate' | 'pace' | 'speed' | 'spo2' | 'stress'
   label: string
-  /** Tells the user if the samples are from the workout or from the rest of the day. */
+  /** Tells the user whether the samples are from the workout or from the rest of the day. */
   detail?: string
   source?: 'workout' | 'day-window'
   /** The samples that the chart draws, sorted by time. */
@@ -137,7 +137,7 @@ function collectWorkoutPoints(
       heartRate.add(time, heartRateBpm)
     }
     if (isFiniteNumber(oxygenSaturationPercent)) spo2.add(time, oxygenSaturationPercent)
-    // Skips the pace early, because most samples contain only a heart rate.
+    // Skips samples without pace and speed early, because most samples contain only a heart rate.
     if (paceSecondsPerKm === null && speedMetersPerSecond === null) continue
     const plausiblePace = getPlausiblePace(sample)
     if (plausiblePace !== null) pace.add(time, plausiblePace)

@@ -23,7 +23,7 @@ export type WatchDetailMetric = 'pulse' | 'sleep' | 'oxygen' | 'steps' | 'stress
 
 interface MetricRules {
   title: string
-  /** The samples that the chart of a single day shows. */
+  /** The metric of the samples in the chart of a single day. */
   sampleMetric?: DeviceHealthSampleMetric
   read: (summary: DeviceHealthDailySummary) => number | null | undefined
   /** Returns the highest value of the day. Needed if `read` returns an average. */

@@ -57,8 +57,8 @@ export function mergeDeviceHealthSummaryForStorage(
 }
 
 /**
- * Takes `restingHeartRateSource` from the summary that provided the resting heart rate. Otherwise an estimate
- * could pass for a measured value.
+ * Merges the fields that only one provider has. `restingHeartRateSource` comes from the summary that provided
+ * the resting heart rate. Otherwise an estimate could pass for a measured value.
  */
 function mergeRawPayloads(
   existing: DeviceHealthDailySummary,
@@ -127,8 +127,8 @@ export function mergeDeviceHealthWorkoutSummary(
 }
 
 /**
- * Keeps the stored duration and times if the new sleep is much shorter and has a different start or end,
- * because it is then a nap or only a part of the night.
+ * Merges new sleep into the stored sleep. Keeps the stored duration and times if the new sleep is much
+ * shorter and has a different start or end, because it is then a nap or only a part of the night.
  */
 export function mergeDeviceHealthSleepSummary(
   existingSleep: SleepSummary | null,

@@ -1,6 +1,6 @@
 /**
- * Adds health records to the lists of the local data, or replaces them there. The lists stay sorted and
- * limited in length.
+ * Adds health records to the lists of the local data. A record that is already stored is merged or replaced.
+ * The lists stay sorted and limited in length.
  */
 import type {
   DeviceHealthDailySummary,
@@ -215,7 +215,10 @@ function getWorkoutSourceKey(workout: DeviceWorkout): string {
   return JSON.stringify([workout.athleteId, workout.provider, workout.sourceWorkoutId])
 }
 
-/** Treats null and undefined as the same exercise id: both mean a link to the whole block. */
+/**
+ * Returns a key for the block or exercise to which a workout is linked. Null and undefined give the same key,
+ * because both exercise ids mean a link to the whole block.
+ */
 function getLinkTargetKey(link: DeviceWorkoutLink): string {
   return JSON.stringify([
     link.athleteId,

@@ -1,6 +1,6 @@
 /**
- * Determines for each metric of an Apple Health day if data has arrived, and why not. Ignores numbers and
- * flags that are stored as text, because the app's own plugin never writes them like this.
+ * Determines for each metric of an Apple Health day whether data has arrived, and if not, why. Ignores
+ * numbers and flags that are stored as text, because the app's own plugin never writes them like this.
  */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../../types/device-health'
 import type { HealthSyncMetric, HealthSyncMetricObservation } from '../../../types/health-sync-report'
@@ -88,7 +88,10 @@ function isBridgePending(raw: RawHealthPayload): boolean {
   )
 }
 
-/** Returns the plugin's own count if there is one, even if it is 0 although the summary has a value. */
+/**
+ * Returns the number of records for a metric. Prefers the plugin's own count, even if it is 0 although the
+ * summary has a value.
+ */
 function getMetricSampleCount(
   metric: HealthSyncMetric,
   summary: DeviceHealthDailySummary | null | undefined,

@@ -80,7 +80,10 @@ export function findMetricsInErrors(errors: unknown, workoutWords: RegExp): Heal
   })
 }
 
-/** Returns null for a number that is stored as text, unlike `readDeviceHealthRawNumber`. */
+/**
+ * Returns the number, or null. Unlike `readDeviceHealthRawNumber`, doesn't convert a number that is stored as
+ * text.
+ */
 export function readNumber(raw: RawHealthPayload, key: string): number | null {
   const value = raw[key]
   return isFiniteNumber(value) ? value : null

@@ -1,6 +1,6 @@
 /**
- * Removes duplicate workouts of Apple Health, which contains a workout from the watch's own app and a copy
- * from each app that passes it on.
+ * Removes duplicate workouts from Apple Health. It stores a workout from the watch's own app, and a copy from
+ * each app that passes the workout on.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { isDefined } from '../../guards'

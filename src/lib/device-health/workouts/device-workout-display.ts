@@ -58,8 +58,8 @@ function groupRecordsByWorkout(workouts: readonly DeviceWorkout[]): DeviceWorkou
 }
 
 /**
- * To be selected, a provider must have measured half of the workout. A longer workout counts with this
- * duration, because a recording may not have been stopped in time.
+ * The longest expected duration of a workout. A provider is selected only if it has measured half of the
+ * workout. A recording that was not stopped in time would make this half too long.
  */
 const USUAL_WORKOUT_MINUTES = 90
 

@@ -6,7 +6,7 @@ const MINUTE_MS = 60_000
 
 /**
  * True if both records are copies of one workout. The phone's health store contains a workout from the
- * watch's own app, and a copy from each app that passes it on.
+ * watch's own app, and a copy from each app that passes the workout on.
  */
 export function areMirroredWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
   // Health Connect doesn't always name the app that wrote a record, so that its records are compared without
@@ -30,7 +30,7 @@ function areNearlyIdentical(left: WorkoutRecord, right: WorkoutRecord): boolean 
 
   const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
-  // An invalid time gives NaN, which fails every comparison.
+  // Returns false for invalid times too. They result in NaN, which fails every comparison.
   if (!(startsApart <= 15_000 && endsApart <= 5 * MINUTE_MS)) return false
   if (!isClose(getWorkoutMinutes(left), getWorkoutMinutes(right), 5, 0.08)) return false
 
