@@ -25,8 +25,8 @@ type Findings = Pick<
 >
 
 /**
- * Analyzes a day for its review, as a wrestling coach would: what it trained, in which phase of the season,
- * and which questions and rules the review has to consider.
+ * Analyzes a day for its review, as a wrestling coach would: which abilities were trained, in which phase of
+ * the season, and which questions and rules the review has to consider.
  */
 export function buildCoachDayAiAnalysisContext(dayData: CoachDayData): CoachDayAiAnalysisContext {
   const blocks = dayData.blocks.filter(isMobileLoadBearingPlanBlock).map(buildCoachDayAiAnalysisBlock)

@@ -18,7 +18,7 @@ const MAX_REASONS = 3
 export const PAIN_NEEDS_RESPONSE = 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
 const FATIGUE_REPORTED = 'Спортсмен сообщил об усталости.'
 const HIGH_RPE_REPORTED = 'Спортсмен указал высокий фактический RPE.'
-/** Ends the reason about missing reports. */
+/** The last sentence of the reason about missing reports. */
 export const NOT_MARKED_AS_MISSED = 'Это не отметка о пропуске.'
 
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
@@ -44,7 +44,7 @@ interface FilterRule {
   keeps: (priority: CoachDailyPriority) => boolean
 }
 
-/** In the order of the filter buttons. */
+/** The filters, in the order of their buttons. */
 export const COACH_DAILY_PRIORITY_FILTERS: readonly FilterRule[] = [
   { id: 'all', label: 'Все', keeps: () => true },
   { id: 'needs_response', label: 'Нужен ответ', keeps: priority => priority.needsResponseCount > 0 },
@@ -128,7 +128,7 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
       const ownSignals = (signals.get(athlete.athleteId) ?? []).filter(signal =>
         ownPlans.some(({ id }) => id === signal.assignedPlanId),
       )
-      // A report can't be missing if the day is in the future or if the reports aren't loaded.
+      // Counts no report as missing if the day is in the future or if the athlete's reports aren't loaded.
       const isUndecided = selectedDate > input.today || unread.has(athlete.athleteId)
       const missing = isUndecided ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
       const readiness = red.find(({ athleteId }) => athleteId === athlete.athleteId)

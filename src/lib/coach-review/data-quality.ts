@@ -26,7 +26,7 @@ interface SignalRule extends Omit<CoachDayDataQualitySignal, 'present'> {
   isPresent: (day: DayData) => boolean
 }
 
-/** The signals are the kinds of data that a complete day contains. They are always listed in this order. */
+/** The signals: the kinds of data that a complete day contains. They are always listed in this order. */
 const SIGNAL_RULES: readonly SignalRule[] = [
   {
     key: 'readiness',

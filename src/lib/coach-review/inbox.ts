@@ -67,7 +67,9 @@ interface InboxInput
   assignedPlans: readonly AssignedPlan[]
   /** The reports to which a queued response refers. */
   pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
-  /** The queued responses themselves. They also contain which pain their coach had read. */
+  /**
+   * The queued responses themselves. Unlike the ids of the reports, they show which pain the coach had read.
+   */
   pendingResponses?: readonly PendingResponse[]
 }
 
@@ -213,7 +215,7 @@ function finalizeSignal(
     })
     .sort((left, right) => compareText(right.entry.updatedAt, left.entry.updatedAt))
   const diary = correction?.diary ?? latest.diary
-  // These reasons need no response after a correction: the coach already knows how far the session was done.
+  // Leaves out these two reasons after a correction: the coach already knows how far the session was done.
   const manualReviewReasons = getAthleteSessionDiaryManualReviewReasons(diary).filter(
     reason => !correction || (reason !== 'missed_session' && reason !== 'modified_session'),
   )
@@ -229,7 +231,8 @@ function finalizeSignal(
     if (pending.some(isAnswer)) return 'response_queued'
     return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
   }
-  // Spreading `group` here would take three times as long, and a season has thousands of reports.
+  // Lists the fields, because spreading `group` would take three times as long, and a season has thousands of
+  // reports.
   return {
     id: group.id,
     athleteId: group.athleteId,

@@ -48,7 +48,8 @@ export function buildCoachAiReviewUi(
     missingItems: buildCoachAiReviewMissingItems(review),
     sourceLabel: formatCoachDayAiReviewSourceWithFramework(review),
     staleReason: isStale ? buildCoachAiReviewStaleReason(review, currentPayload) : '',
-    // Replaces the review's own advice by fixed advice, because it may load the painful body area.
+    // If the athlete has reported pain, replaces the review's own advice by fixed advice. Exercises that the
+    // review suggests may load the painful body area.
     tomorrowItems: buildCoachAiReviewTomorrowItems(
       pains.length > 0 ? { ...review, tomorrowActions: getAdviceWithPain(readinessStatus) } : review,
     ),
