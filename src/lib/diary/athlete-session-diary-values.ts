@@ -8,7 +8,7 @@ import {
   ATHLETE_DIARY_SUCCESS_LABELS,
 } from './diary-labels'
 
-/** A diary can contain every value that has a label. The order is that of the labels. */
+/** Returns the values that a diary can contain: all that have a label, in the order of the labels. */
 const listValues = <Value extends string>(labels: Record<Value, string>) => Object.keys(labels) as Value[]
 
 export const COMPLETION_VALUES = listValues(ATHLETE_DIARY_COMPLETION_LABELS)

@@ -152,19 +152,23 @@ test('merges acknowledgements and keeps the first 50', () => {
 })
 
 test.each([
-  [{ completion: 'missed' }, ['missed_session']],
-  [painfulSession, ['modified_session', 'pain_or_restriction', 'fatigue', 'very_high_actual_rpe']],
-  [{ completion: 'partial', actualRpe: 8, blockers: ['unclear_task'] }, []],
-])('finds the reasons why a coach has to respond to a diary (case %#)', (input, reasons) => {
+  ['a missed session', { completion: 'missed' }, ['missed_session']],
+  [
+    'a changed session with pain',
+    painfulSession,
+    ['modified_session', 'pain_or_restriction', 'fatigue', 'very_high_actual_rpe'],
+  ],
+  ['a partly done session', { completion: 'partial', actualRpe: 8, blockers: ['unclear_task'] }, []],
+])('finds the reasons why a coach has to respond to %s', (_, input, reasons) => {
   expect(getAthleteSessionDiaryManualReviewReasons(createAthleteSessionDiary(input))).toEqual(reasons)
 })
 
 test.each([
-  [serializeAthleteSessionDiary(painfulSession), 'Колено болело "слегка"'],
-  [serializeAthleteSessionDiary({}), ''],
-  [` ${MARKER}{} `, `${MARKER}{}`],
-  [' Устал ', 'Устал'],
-  [undefined, ''],
-])('returns the comment of a diary or the plain notes (case %#)', (notes, comment) => {
+  ['a diary with a comment', serializeAthleteSessionDiary(painfulSession), 'Колено болело "слегка"'],
+  ['a diary without a comment', serializeAthleteSessionDiary({}), ''],
+  ['an invalid diary', ` ${MARKER}{} `, `${MARKER}{}`],
+  ['plain notes', ' Устал ', 'Устал'],
+  ['missing notes', undefined, ''],
+])('returns the comment of %s', (_, notes, comment) => {
   expect(getAthleteSessionDiaryComment(notes)).toBe(comment)
 })

@@ -60,10 +60,10 @@ test.each([
 })
 
 test.each([
-  [writeChanged({ mood: 'good' }), 'Снизим объём. Отдыхай'],
-  [' Хорошо ', 'Хорошо'],
-  [undefined, ''],
-])('returns the text of a coach entry (case %#)', (notes, text) => {
+  ['a response', writeChanged({ mood: 'good' }), 'Снизим объём. Отдыхай'],
+  ['a plain comment', ' Хорошо ', 'Хорошо'],
+  ['an entry without notes', undefined, ''],
+])('returns the text of %s', (_, notes, text) => {
   expect(getCoachDiaryDisplayText(notes)).toBe(text)
 })
 

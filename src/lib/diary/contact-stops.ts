@@ -16,7 +16,9 @@ import { isContactStop, isRestrictionReadByCoach } from './reported-restriction'
 
 /** An unacknowledged contact stop ends after a week: by then, the athlete has been told in person. */
 const UNACKNOWLEDGED_STOP_DAYS = 7
-/** An acknowledged contact stop counts for two days, because yesterday's is about today's training. */
+/**
+ * An acknowledged contact stop counts for two days, because a stop from yesterday is about today's training.
+ */
 const ACKNOWLEDGED_STOP_DAYS = 2
 
 /**

@@ -15,12 +15,14 @@ beforeAll(() => {
 const start = '2025-03-05T18:30:00+02:00'
 
 test.each([
-  [' Устал\n', 'Устал'],
+  ['plain notes', ' Устал\n', 'Устал'],
   [
+    'the diary of a missed session',
     serializeAthleteSessionDiary({ completion: 'missed' }),
     'Не выполнена · получилось: не отмечено · помешало: Ничего',
   ],
   [
+    'a diary with all answers',
     serializeAthleteSessionDiary({
       completion: 'modified',
       actualStartedAt: start,
@@ -37,7 +39,7 @@ test.each([
       'помешало: Усталость, Боль или ограничение · ' +
       'ограничение: Колено · Левая · Появилось сегодня · Тренировка остановлена · комментарий: Завтра к врачу',
   ],
-])('formats a stored note as one line (case %#)', (note, text) => {
+])('formats %s as one line', (_, note, text) => {
   expect(formatAthleteSessionDiaryForCoach(note)).toBe(text)
 })
 
