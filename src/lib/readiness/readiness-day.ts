@@ -68,7 +68,7 @@ export function upsertReadinessHistory(
   )
 }
 
-/** Returns 0 for a date in the future and for an invalid date. */
+/** Returns the age of the entry in days. Returns 0 for a date in the future and for an invalid date. */
 export function getReadinessEntryAgeDays(entry: ReadinessEntry, referenceDate = todayValue()): number {
   return Math.max(0, countDaysBetween(entry.entryDate, referenceDate) ?? 0)
 }
@@ -85,7 +85,7 @@ export function formatReadinessFlags(entry: ReadinessEntry, language = readiness
   return mobileReadinessReasonLabels(entry, language).join(' · ')
 }
 
-/** Returns the most severe factors first. */
+/** Returns the answers that explain the result, the most severe first. */
 export function getReadinessPriorityRows(entry: ReadinessEntry): ReadinessFactorRow[] {
   return mobileReadinessFactorRows(entry, readinessLocale()).sort(
     (left, right) => FACTOR_ORDER.indexOf(left.severity) - FACTOR_ORDER.indexOf(right.severity),
