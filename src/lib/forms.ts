@@ -66,8 +66,8 @@ export function hasActiveEditableControl(): boolean {
 
 /**
  * Returns the value of a hidden field or a date field, "" for a missing field, and null for any other field.
- * These fields are read in every form after every render. `FormData` would calculate the layout of the whole
- * page each time.
+ * Doesn't use `FormData`, which would calculate the layout of the whole page: these fields are read in every
+ * form after every render.
  */
 function readIdentity(form: HTMLFormElement, name: string): string | null {
   const field = form.elements.namedItem(name)
