@@ -43,7 +43,10 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
   }
 }
 
-/** Returns a granted consent. Takes over the phone's owner and the periods without consent from `former`. */
+/**
+ * Returns a granted consent. Keeps the phone's owner from `former`, and its periods without consent if they
+ * were longer than an hour.
+ */
 export function grantHealthDataConsent(
   timestamp = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
@@ -55,8 +58,8 @@ export function grantHealthDataConsent(
 }
 
 /**
- * Returns a declined consent. If the athlete had answered before, the days until the next consent will not be
- * read automatically.
+ * Returns a declined consent. If the athlete has answered the question before, the days until the next
+ * consent will not be read automatically.
  */
 export function declineHealthDataConsent(
   timestamp = new Date().toISOString(),
@@ -86,7 +89,10 @@ function listRefusals({
   return revokedAt ? [...refusals, { from: revokedAt, until: null }] : refusals
 }
 
-/** Leaves out `phone` and `refusals` if they are empty. */
+/**
+ * Returns a consent with default values for missing fields. Leaves out `phone` and `refusals` if they are
+ * empty.
+ */
 function createConsent(
   decision: Partial<HealthDataConsent>,
   phone: PhoneOwnership | undefined,
@@ -149,7 +155,8 @@ const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
 
 /**
  * Adds the phone's owner to the consent if it is missing, for example in consents from older app versions.
- * The first athlete who answers on a phone counts as its owner. Later ones are asked whose phone it is.
+ * The first athlete who answers the consent question on a phone counts as its owner. Later ones are asked
+ * whose phone it is.
  */
 export function withPhoneOwner(
   userId: string,
@@ -236,8 +243,8 @@ export function getHealthWritePermission(
 }
 
 /**
- * Removes the health writes of the owner that `consent` forbids (by default, all of them), including rejected
- * ones. Without an owner, checks the writes of all users.
+ * Removes the user's queued health writes that `consent` forbids, also those that the server has refused. By
+ * default, this applies to all health writes. Without `ownerUserId`, checks the writes of all users.
  */
 export function removeQueuedHealthDataActions(
   queue: readonly PendingSyncAction[],
