@@ -61,7 +61,10 @@ const FEATURE_ROUTES = [
   personalPlanRoutes,
 ]
 
-/** A watch that measures every second sends some 10,000 samples for one day. */
+/**
+ * Large enough for the samples of a day. A watch that measures every second during workouts sends some 10,000
+ * of them.
+ */
 const MAX_BODY_BYTES = 8 * 1024 * 1024
 
 export interface ServerAppOptions {

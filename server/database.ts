@@ -60,8 +60,8 @@ const SCHEMA = `
 
 /**
  * A query that fails if the file contains tables of another program: `json()` throws, because "table …" isn't
- * valid JSON. It never returns a row, because an unfinished result would keep the file open, and some systems
- * can't delete an open file.
+ * valid JSON. It never returns a row, because a row that isn't fetched would keep the file open, and some
+ * systems can't delete an open file.
  */
 const FAIL_FOR_FOREIGN_TABLES = `
   SELECT json('table ' || name) FROM sqlite_master

@@ -5,7 +5,7 @@ import { isReportedIsoTimestamp } from '../src/lib/reported-time'
 import { Refusal } from './http-error'
 
 const MAX_TEXT_LENGTH = 20_000
-/** A workout of 12 hours has up to 43,200 samples, one for every second. */
+/** Large enough for a workout of 12 hours with a sample for every second. */
 const MAX_LIST_LENGTH = 50_000
 const MAX_RECORD_DEPTH = 50
 

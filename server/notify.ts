@@ -5,7 +5,7 @@ import type { Server } from './server'
 
 type NotificationEvent = Pick<Notification['target'], 'kind' | 'sourceId'>
 
-/** Notifies the athlete of the plan. */
+/** Notifies the athlete to whom the plan belongs. */
 export function notifyAthlete(server: Server, plan: AssignedPlan, event: NotificationEvent): void {
   notify(server, plan, event, user => user.athleteId === plan.athleteId)
 }

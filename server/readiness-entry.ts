@@ -33,7 +33,9 @@ export function createReadinessEntry(
   }
 }
 
-/** An athlete has one entry for each day, so a new entry replaces the earlier one of the same day. */
+/**
+ * Returns the same ID for all entries of an athlete and day, so that a new entry replaces the earlier one.
+ */
 export function getReadinessEntryId(athleteId: string, day: string): string {
   return `${athleteId}:${day}`
 }

@@ -153,7 +153,7 @@ export function createWorkout(
   random: SeededRandom,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] } {
   const { workoutType, distanceMeters = null } = template
-  // Athletes stop the recording of a run before they stretch.
+  // Ends the recording of a run after the first block, because athletes stop the watch before they stretch.
   const durationMinutes = distanceMeters ? Math.round(minutes * getShareOfFirstBlock(template)) : minutes
   const metersPerSecond =
     distanceMeters && (distanceMeters * random.between(0.98, 1.03)) / (durationMinutes * 60)

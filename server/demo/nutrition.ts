@@ -89,8 +89,8 @@ function saveOrder(server: Server, athlete: DemoAthlete, offset: number, service
     publishedVersion: status === 'accepted' ? 1 : null,
     versions: [version],
   }
-  // The coach has changed today's menu of one athlete. The canteen can still accept the change, because it
-  // hasn't issued a meal yet.
+  // For one athlete, adds a newer version of today's menu. The canteen can still accept it, because no meal has
+  // been issued yet.
   const isChanged = offset === 0 && athlete.login === 'daria'
   if (isChanged) {
     order.currentVersion = 2

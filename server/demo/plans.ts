@@ -134,7 +134,7 @@ function createExercise(
     targetWeightKg: weight ? Math.round(weight / 2.5) * 2.5 : null,
     targetDurationMinutes: setMinutes && setMinutes * targetSets,
     targetRpe: getTargetRpe(context, template.rpe),
-    // The app shows the first part of the note as the volume of the exercise.
+    // Begins with the sets, because the app shows the first part of the note as the volume of the exercise.
     notes: [setMinutes && formatSets(targetSets, setMinutes), template.notes].filter(Boolean).join(' / '),
   }
 }

@@ -47,7 +47,7 @@ const EFFORT_FACTORS: Record<DiaryBlocker, number> = {
   unclear_task: 1,
 }
 
-export function createOutcome(
+export function createSessionOutcome(
   athlete: DemoAthlete,
   day: AthleteDay,
   { session, template }: TrainedSession,

@@ -17,7 +17,12 @@ import { createPlan } from './plans'
 import { SeededRandom } from './random'
 import { createCoachComment, createReport, type SessionReport } from './reports'
 import { saveReviews } from './reviews'
-import { createOutcome, isYesterday, type SessionOutcome, type TrainedSession } from './session-outcome'
+import {
+  createSessionOutcome,
+  isYesterday,
+  type SessionOutcome,
+  type TrainedSession,
+} from './session-outcome'
 import { createUnplannedWorkouts } from './unplanned-workouts'
 import { listHeldSessions } from './week'
 
@@ -141,7 +146,7 @@ function saveSessionWorkout(
     server,
     createWorkout(athlete, watch, day, trainedSession.template, outcome, random),
   )
-  // A link marks the plan as done in full, so a session that was cut short gets none.
+  // Links no session that was cut short, because a link marks the session as completely done.
   if (outcome.share === 1 && random.isTrueWithProbability(0.8)) {
     for (const link of createWorkoutLinks(trainedSession, workout))
       server.records.save('device-workout-link', link)
@@ -192,6 +197,6 @@ function listFinishedSessions(
     const startsAt = toTimestamp(day.date, template.startsAt)
     if (!session || addMinutes(startsAt, MAX_SESSION_MINUTES) >= now) return []
     const trainedSession = { plan, session, template }
-    return { trainedSession, outcome: createOutcome(athlete, day, trainedSession, startsAt, random) }
+    return { trainedSession, outcome: createSessionOutcome(athlete, day, trainedSession, startsAt, random) }
   })
 }

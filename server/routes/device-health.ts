@@ -65,8 +65,8 @@ function saveSummary(server: Server, athleteId: string, input: Input): ServerHea
     updatedAt: timestamp(),
   }
   if (input.has('samples')) saveSamples(server, summary, input.inputList('samples').map(readSample))
-  // A watch sends the data of a day in several requests. Merges them, so that a later one without sleep data
-  // doesn't delete the sleep data.
+  // Merges the new data with the stored data, because a watch sends a day in several requests. A later
+  // request without sleep data must not delete the sleep data.
   const merged = stored ? { ...summary, ...mergeDeviceHealthSummaryForStorage(stored, summary) } : summary
   return saveWithWorkoutTotals(records, merged)
 }

@@ -66,7 +66,7 @@ export function createExerciseResults(
   }))
 }
 
-/** A block of a plan has one report, so a new report replaces the earlier one. */
+/** Returns the same ID for all reports of a block, so that a new report replaces the earlier one. */
 export function getExecutionResultId(planId: string, blockId: string): string {
   return `${planId}:${blockId}`
 }

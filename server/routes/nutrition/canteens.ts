@@ -100,8 +100,8 @@ function acceptInvitation(
     throw new Refusal(400, `password must have at least ${MIN_PASSWORD_LENGTH} characters`)
   }
   const invitation = records.find('canteen-invitation', hashToken(input.text('token', 1000)))
-  // The client may repeat the request after a lost response. The account exists then, so the user signs in
-  // with its password.
+  // Signs the user in if the invitation was already accepted, because the client may repeat the request after
+  // a lost response.
   const existingUser = invitation?.isAccepted ? accounts.findByCredentials(invitation.email, password) : null
   if (!invitation || invitation.expiresAt <= timestamp() || (invitation.isAccepted && !existingUser)) {
     throw new Refusal(410, 'The invitation is no longer valid')

@@ -52,11 +52,13 @@ function acceptOrder(records: Records, order: ServerOrder, version: number): voi
   const sent = order.versions.find(({ status }) => status === 'sent')
   requireCurrentVersion(sent?.version ?? 0, version)
   if (sent) requireVerifiedRecipes(records, sent.menu)
-  const inForce = findVersion(order, order.publishedVersion)
-  if (inForce?.menu.meals.some(({ id }) => findMealProgress(records, order, id)?.issueStatus === 'issued')) {
+  const activeVersion = findVersion(order, order.publishedVersion)
+  if (
+    activeVersion?.menu.meals.some(({ id }) => findMealProgress(records, order, id)?.issueStatus === 'issued')
+  ) {
     throw new Refusal(409, 'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.')
   }
-  const replaced = inForce ? withVersionStatus(order, inForce.version, 'superseded') : order
+  const replaced = activeVersion ? withVersionStatus(order, activeVersion.version, 'superseded') : order
   records.save('nutrition-order', {
     ...withVersionStatus(replaced, version, 'accepted'),
     publishedVersion: version,

@@ -143,6 +143,7 @@ function requireRecipeVersion({ versions }: NutritionRecipe, versionId: string):
   return version
 }
 
+/** Returns the version as verified by the coach. Throws if it is not a complete draft. */
 function withVerification(
   version: NutritionRecipeVersion,
   coach: MobileUser,
