@@ -6,7 +6,7 @@ import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
 import { isSameReadinessEntry } from '../lib/readiness/readiness-form'
 import { findSessionOfBlock } from '../lib/training/plans/session-cancellation'
-import { listReports } from '../lib/training/report/session-notes'
+import { listDiaryReports } from '../lib/training/report/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
@@ -140,7 +140,7 @@ export function findReportWithUnreadPain(
     (result.assignedPlanId === assignedPlanId &&
       Array.isArray(assignedBlockIds) &&
       assignedBlockIds.includes(result.assignedBlockId))
-  const [newest] = listReports(executionResults.filter(isOfSession))
+  const [newest] = listDiaryReports(executionResults.filter(isOfSession))
   return newest && !isPainReadByCoach(response, newest.diary) ? newest.result : null
 }
 

@@ -151,9 +151,9 @@ export function buildCoachDayAiRules(findings: Findings): string[] {
   )
 }
 
-function collectTexts(...texts: [text: string, holds: boolean][]): string[] {
-  const held = texts.filter(([, holds]) => holds).map(([text]) => text)
-  return uniqueCoachAiStrings(held).slice(0, MAX_TEXTS)
+function collectTexts(...texts: [text: string, applies: boolean][]): string[] {
+  const applicable = texts.filter(([, applies]) => applies).map(([text]) => text)
+  return uniqueCoachAiStrings(applicable).slice(0, MAX_TEXTS)
 }
 
 function hasHighContact({ blocks }: { blocks: readonly CoachDayAiAnalysisBlock[] }): boolean {

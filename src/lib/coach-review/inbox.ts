@@ -14,7 +14,7 @@ import { isPainReadByCoach } from '../diary/reported-restriction'
 import { groupBy, uniqueById } from '../lists'
 import { memoize, memoizeVariants } from '../memoize'
 import { getSessionExecution, type SessionExecution } from '../training/day/block-executions'
-import { listReports, readReportedDiary } from '../training/report/session-notes'
+import { listDiaryReports, readReportedDiary } from '../training/report/session-notes'
 import { listStoredPlans } from '../training/training-records'
 
 /** The inbox is sorted by status, then by priority, in the order of these lists. */
@@ -200,7 +200,7 @@ function finalizeSignal(
   pendingResponses: readonly PendingResponse[],
 ): CoachDiaryInboxSignal | [] {
   const { blockIds } = group
-  const reports = listReports(group.results)
+  const reports = listDiaryReports(group.results)
   const [latest] = reports
   if (!latest) return []
   const executionResultIds = reports.map(({ result }) => result.id)

@@ -5,7 +5,7 @@ import type { MobileSession } from '../../types/session'
 import type { CoachDiaryEntry } from '../../types/training'
 import { serializeAthleteSessionDiary } from './athlete-session-diary'
 import { serializeCoachDiaryResponse } from './coach-diary-response'
-import { getLatestCoachEntry, getUnacknowledgedStops } from './contact-stops'
+import { getLatestCoachEntry, getUnacknowledgedContactStops } from './contact-stops'
 
 const session = { user: { id: 'user', role: 'athlete', athleteId: 'athlete' } } as MobileSession
 const NECK: AthleteDiaryRestriction = {
@@ -43,7 +43,7 @@ function listStops(
   const notes = serializeAthleteSessionDiary({ blockers, restriction, acknowledgedCoachResponseIds })
   const executionResults = isReportRead ? [resultOf('morning', { notes })] : []
   const state = { ...stateOf({ coachDiaryEntries: entries, executionResults }), queue: [], session }
-  return getUnacknowledgedStops(state, today).map(({ entry }) => entry.id)
+  return getUnacknowledgedContactStops(state, today).map(({ entry }) => entry.id)
 }
 
 const STOP = answer('19:00', 'stop_contact_work', NECK)

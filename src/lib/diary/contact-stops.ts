@@ -25,17 +25,17 @@ const ACKNOWLEDGED_STOP_DAYS = 2
  * Returns the contact stops that the signed-in athlete still has to acknowledge, newest first. Leaves out a
  * stop until the report that it answers is loaded, because this report contains the acknowledgement.
  */
-export function getUnacknowledgedStops(
+export function getUnacknowledgedContactStops(
   state: MessagesState,
   today = todayValue(),
 ): AthleteCoachMessageItem[] {
-  return getActiveStops(state, today).filter(
+  return getActiveContactStops(state, today).filter(
     ({ entry, unread }) => unread && findReports(state, entry).length > 0,
   )
 }
 
 /** Returns the contact stops that apply today, acknowledged or not. */
-export function getActiveStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
+export function getActiveContactStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
     const { entry, response, unread } = stop

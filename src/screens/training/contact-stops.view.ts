@@ -1,4 +1,4 @@
-import { getUnacknowledgedStops } from '../../lib/diary/contact-stops'
+import { getUnacknowledgedContactStops } from '../../lib/diary/contact-stops'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
 import { html, type Markup } from '../../lib/markup'
 import type { AppState } from '../common/state'
@@ -9,7 +9,7 @@ import { renderCoachEntryText } from './results/coach-answers.view'
  * stop contact training. The button opens the messages, where the athlete can acknowledge it.
  */
 export function renderUnacknowledgedStops(state: Pick<AppState, 'data' | 'queue' | 'session'>): Markup {
-  return html`${getUnacknowledgedStops(state).map(
+  return html`${getUnacknowledgedContactStops(state).map(
     ({ entry }) => html`<aside class="note lines is-risk" data-standing-stop="${entry.id}">
       <strong>${COACH_DIARY_RESPONSE_DECISION_LABELS.stop_contact_work}</strong>
       ${renderCoachEntryText(entry)}

@@ -87,6 +87,7 @@ function isReadableDay(day: unknown): boolean {
   return isRecord(published['menu']) && Array.isArray(published['menu']['meals'])
 }
 
+/** Returns the menu that the coach has published, or null if there is none or the plan was archived. */
 export function publishedPersonalNutrition(
   plan: PersonalNutritionPlan | null | undefined,
 ): PublishedPersonalNutrition | null {

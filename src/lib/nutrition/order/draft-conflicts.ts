@@ -87,7 +87,7 @@ export function rebaseNutritionDraft(draft: NutritionCoachDraft, order: Nutritio
   const current = getCurrentNutritionOrderVersion(order)
   const version = current && readNutritionOrderVersion(current)
   const dishes = version ? listDishes(version) : []
-  const base = order.versions.find(one => one.version === draft.baseVersion)
+  const base = order.versions.find(candidate => candidate.version === draft.baseVersion)
   const baseDishes = base ? listDishes(readNutritionOrderVersion(base)) : []
   const menu = mapItems(draft, item => {
     const merged = mergeAllergens(item, dishes)

@@ -78,7 +78,7 @@ const MEAL_KINDS = new Map<string, NutritionMealKind>([
 /** Parses a table and also checks it for unsafe text. Doesn't change the week. */
 export function checkNutritionTable(text: string, startDate: string): NutritionImportPreview {
   const preview = parseNutritionTable(text, startDate)
-  const row = preview.rows.find(one => containsUnsafeNutritionText(one))
+  const row = preview.rows.find(candidate => containsUnsafeNutritionText(candidate))
   if (!row) return preview
   const error = `${formatShortDate(row.day)}: ${row.meal}, «${row.dish}». Таблица содержит небезопасные инструкции или личные контактные данные. Исправьте их перед импортом.`
   return { ...preview, errors: [...preview.errors, error] }

@@ -155,8 +155,9 @@ export function hasCorrectableReport(state: HasTrainingData, plan: AssignedPlan)
  */
 export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDisplayCompletion {
   const exercises = blocks.flatMap(block => [...block.exercises.values()])
-  if (exercises.length === 0 && blocks.length > 0) return countExecutionStatuses(getStatuses(blocks), 'block')
-  const uncounted = getStatuses(blocks.filter(block => block.exercises.size === 0))
+  if (exercises.length === 0 && blocks.length > 0)
+    return countExecutionStatuses(getBlockStatuses(blocks), 'block')
+  const uncounted = getBlockStatuses(blocks.filter(block => block.exercises.size === 0))
   const openCount = uncounted.filter(status => status !== 'completed').length
   return countExecutionStatuses(exercises, 'exercise', openCount)
 }
@@ -165,7 +166,7 @@ export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDispl
  * Returns the statuses of the blocks. Skips blocks without a status, because they are not part of their
  * session's report.
  */
-export function getStatuses(blocks: readonly BlockExecution[]): ExecutionStatus[] {
+export function getBlockStatuses(blocks: readonly BlockExecution[]): ExecutionStatus[] {
   return blocks.flatMap(({ status }) => status ?? [])
 }
 
@@ -191,7 +192,7 @@ const sessionExecutionsByPlan = memoize((executionResults: ExecutionResult[]) =>
         const blocks = session.blocks.map((block, index) =>
           buildBlockExecution(context, block, results[index] ?? null),
         )
-        const status = summarizeExecutionStatuses(getStatuses(blocks))
+        const status = summarizeExecutionStatuses(getBlockStatuses(blocks))
         const isCorrected =
           diary !== null &&
           blocks.some(({ source }) => source === 'correction') &&

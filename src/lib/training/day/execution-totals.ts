@@ -2,7 +2,12 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDisplayCompletion, ExecutionStatus, LoadSource } from '../../../types/training-day'
 import { getAssignedPlansForDate } from '../plans/plan-selectors'
-import { type BlockExecution, getCompletion, getStatuses, isActiveOrReportedPlan } from './block-executions'
+import {
+  type BlockExecution,
+  getBlockStatuses,
+  getCompletion,
+  isActiveOrReportedPlan,
+} from './block-executions'
 import { roundLoad } from './training-load'
 
 /** The totals over the blocks of a day. Cancelled blocks count only in the actual load and its source. */
@@ -20,7 +25,7 @@ export interface BlockTotals {
 export function getBlockTotals(blocks: readonly BlockExecution[]): BlockTotals {
   const active = blocks.filter(block => block.isActive)
   return {
-    statuses: getStatuses(active),
+    statuses: getBlockStatuses(active),
     completion: getCompletion(active),
     answeredBlockCount: active.filter(isStatusKnown).length,
     plannedLoad: sumLoads(active, block => block.plannedLoad),

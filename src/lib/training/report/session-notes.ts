@@ -48,7 +48,7 @@ export function getExecutionSessionActualRpe(
  * Returns the newest diary of a session. Acknowledgements of coach responses are merged from all its diaries.
  */
 export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
-  const [newest, ...others] = listReports(results)
+  const [newest, ...others] = listDiaryReports(results)
   if (!newest) return null
   return addAcknowledgedCoachResponses(
     newest.diary,
@@ -65,7 +65,7 @@ export interface SessionReport {
  * Returns the reports of a session that contain a diary, newest first. The diaries can differ, for example
  * while a changed report has been accepted for only some of the blocks.
  */
-export function listReports(results: readonly ExecutionResult[]): SessionReport[] {
+export function listDiaryReports(results: readonly ExecutionResult[]): SessionReport[] {
   const reports = results
     .flatMap((result): SessionReport[] => {
       const diary = readReportedDiary(result)

@@ -1,7 +1,11 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
-import { getActiveStops, getLatestCoachEntry, getUnacknowledgedStops } from '../../../lib/diary/contact-stops'
+import {
+  getActiveContactStops,
+  getLatestCoachEntry,
+  getUnacknowledgedContactStops,
+} from '../../../lib/diary/contact-stops'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
@@ -86,7 +90,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
     renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
       isReadinessPending,
       isOutcomeKnown: isKnown,
-      isContactStopped: getActiveStops(state, date).length > 0,
+      isContactStopped: getActiveContactStops(state, date).length > 0,
     })
   // Hides the heading if the overview shows the same. The overview doesn't show that all sessions are
   // cancelled, so the heading stays in this case.
@@ -203,7 +207,8 @@ function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null 
  */
 function renderLatestCoachEntry(state: HomeState, athleteId: string, date: string): Markup | null {
   const latest = getLatestCoachEntry(state, athleteId, date)
-  if (!latest || getUnacknowledgedStops(state, date).some(({ entry }) => entry === latest.entry)) return null
+  if (!latest || getUnacknowledgedContactStops(state, date).some(({ entry }) => entry === latest.entry))
+    return null
   const { entry, isOfYesterday, response } = latest
   const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
   return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`

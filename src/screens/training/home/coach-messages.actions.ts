@@ -1,5 +1,5 @@
 import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
-import { getUnacknowledgedStops } from '../../../lib/diary/contact-stops'
+import { getUnacknowledgedContactStops } from '../../../lib/diary/contact-stops'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
@@ -38,7 +38,7 @@ export class CoachMessageActions {
       })
       // If this day contains a contact stop, renders before the other days are loaded, because the athlete
       // may be about to train.
-      const stops = getUnacknowledgedStops(this.app.state).length
+      const stops = getUnacknowledgedContactStops(this.app.state).length
       if (stops > shownStops) this.app.renderInBackground()
       shownStops = stops
     }
