@@ -34,7 +34,10 @@ export function saveReviews({ records, today }: Server): void {
   }
 }
 
-/** Returns the data that a coach's phone had at the given time. */
+/**
+ * Returns the data from which a coach's phone creates the review. Leaves out reports that were sent after
+ * `savedAt`.
+ */
 function buildSnapshot(
   records: Records,
   athleteId: string,

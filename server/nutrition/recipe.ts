@@ -110,7 +110,7 @@ export function withCatalogRecipes(records: Records, canteenId: string, menu: Me
   return { meals: menu.meals.map(meal => ({ ...meal, items: meal.items.map(withRecipe) })) }
 }
 
-/** Throws a 409 if a dish uses a recipe that a coach has retired. */
+/** Throws a 409 if a dish uses a recipe that is no longer verified, because it was retired. */
 export function requireVerifiedRecipes(records: Records, { meals }: Menu): void {
   const retired = meals
     .flatMap(meal => meal.items)

@@ -43,7 +43,7 @@ export interface PrescriptionEdit {
 
 /**
  * Stores the changed targets of an exercise and notifies the athlete. Earlier changes of the exercise are no
- * longer current. Does nothing if the targets are the same as before.
+ * longer current. Does nothing if the targets are the same as before or the plan is archived.
  */
 export function saveAndNotifyPrescriptionChange(
   server: Server,

@@ -44,7 +44,7 @@ export function nutritionCanteenRoutes(server: Server): Hono<AuthenticatedEnv> {
   return routes
 }
 
-/** Accepting an invitation creates an account, so this route works without a session. */
+/** The route for accepting an invitation. It works without a session, because it creates the account. */
 export function invitationRoutes(server: Server): Hono {
   const routes = new Hono()
   routes.post('/nutrition/invitations/accept', async c => {

@@ -4,7 +4,7 @@ import { Refusal } from '../../http-error'
 import type { Server } from '../../server'
 import { listWeekDatesOrThrow } from './week'
 
-/** Returns the menus that a coach has written for an athlete who eats at home. */
+/** Lets athletes who eat at home, and their coaches, load the menus that a coach has written for them. */
 export function personalPlanRoutes({ records }: Server): Hono<AuthenticatedEnv> {
   const routes = new Hono<AuthenticatedEnv>()
 
