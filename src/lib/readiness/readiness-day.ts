@@ -85,7 +85,7 @@ export function formatReadinessFlags(entry: ReadinessEntry, language = readiness
   return mobileReadinessReasonLabels(entry, language).join(' · ')
 }
 
-/** Returns the answers that explain the result, the most severe first. */
+/** Like `mobileReadinessFactorRows`, but with the most severe answers first. */
 export function getReadinessPriorityRows(entry: ReadinessEntry): ReadinessFactorRow[] {
   return mobileReadinessFactorRows(entry, readinessLocale()).sort(
     (left, right) => FACTOR_ORDER.indexOf(left.severity) - FACTOR_ORDER.indexOf(right.severity),

@@ -30,9 +30,9 @@ const KINDS_WITHOUT_FUTURE: ReadonlySet<DayDataKind> = new Set<DayDataKind>([
 ])
 
 /**
- * True if these kinds of data about an athlete's day are loaded and complete. Data of today must have been
- * loaded today. Data of a past day must have been loaded after that day, because reports may have arrived in
- * its evening.
+ * True if these kinds of data about an athlete's day are loaded and complete. Except for plans, data of today
+ * must have been loaded today, and data of a past day after that day, because reports may have arrived in its
+ * evening.
  */
 export function isDayLoaded(
   { data }: HasSnapshot,

@@ -35,9 +35,8 @@ function hasTwoValues(
 }
 
 /**
- * True if the workout probably has data for a chart. Faster than `hasDeviceWorkoutGraph` for long lists of
- * workouts: the samples may still be on the server. Also true if the watch has sent only the time in each
- * heart rate zone.
+ * True if the workout probably has a chart. Unlike `hasDeviceWorkoutGraph`, also true if the samples are
+ * still on the server, or if the watch has sent only the time in each heart rate zone.
  */
 export const hasDeviceWorkoutGraphSummary = memoize((workout: DeviceWorkout) => {
   const { sampleCount = 0, samples } = workout

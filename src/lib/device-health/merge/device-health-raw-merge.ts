@@ -13,8 +13,9 @@ const GROWING_TOTALS = ['calories', 'trainingLoadDay', 'trainingLoadWeek', 'vita
 const FAILURE_LISTS = ['queryErrors', 'readFailedMetrics']
 
 /**
- * Merges the fields that only one provider has. New values replace stored ones, except for a smaller step
- * count or total, which is usually older. Returns null if there are no fields.
+ * Merges the fields that only one provider has. New values replace stored ones, except for a smaller total,
+ * which is older. A smaller step count replaces the stored one only if it is canonical. Returns null if there
+ * are no fields.
  */
 export function mergeDeviceHealthRawPayloadForStorage(
   existing: unknown,

@@ -6,7 +6,10 @@ import { getDeviceHealthSamplesForDate, getDeviceHealthSummaryForDate } from '..
 import type { WatchWorkoutDetailContext } from './workout-metrics'
 import { hasWorkoutSummaryHeartRate } from './workout-summary-heart-rate'
 
-/** Returns the summary of the day and its samples for metrics that the workout has not recorded itself. */
+/**
+ * Returns the summary of the day and its samples for metrics that the workout has not recorded itself.
+ * Contains stress samples only if the workout has recorded no metric at all.
+ */
 export function getWatchWorkoutDetailContext(
   state: HasSnapshot,
   athleteId: string | null | undefined,

@@ -124,7 +124,10 @@ export function formatWatchWorkoutSummaryHint(
     : 'После синхронизации тренировки будут собраны по датам.'
 }
 
-/** Returns up to three values, the most important ones for the type of the workout. */
+/**
+ * Returns the first three known values of the workout. Leaves out the distance and the steps for sports
+ * without them.
+ */
 export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   const { averageHeartRateBpm, durationMinutes, workoutType } = workout
   const distance = getShownWatchWorkoutDistanceMeters(workout)

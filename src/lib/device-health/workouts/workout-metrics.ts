@@ -27,8 +27,8 @@ import { getDeviceWorkoutMetricExpectation, isDeviceWorkoutMetricRelevant } from
 import { getDeviceWorkoutGraphTime } from './workout-time'
 
 /**
- * The data of the day on which the workout took place. A list of samples is empty if the workout has recorded
- * this metric itself.
+ * The data of the day on which the workout took place. A list of samples is empty if the workout has its own
+ * samples.
  */
 export interface WatchWorkoutDetailContext {
   heartRateSamples: readonly DeviceHealthSample[]

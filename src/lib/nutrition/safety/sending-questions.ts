@@ -103,8 +103,9 @@ function describeDishesAgainst({ menu }: NutritionOrderVersion, code: string): s
 }
 
 /**
- * Returns a hint if the menu has a restriction that no other menu has. The coach has to check the athlete's
- * menus for other days, which were planned without it. Returns null if there are no such menus.
+ * Returns a hint if the menu has a restriction that no other saved menu of the athlete has. The coach has to
+ * check the menus for today and later, which were planned without it. Returns null if there are none, or if
+ * some menus could not be loaded.
  */
 export function describeNewRestrictions(order: NutritionOrder, known: KnownRestrictions): string | null {
   const version = getCurrentNutritionOrderVersion(order)

@@ -25,8 +25,8 @@ export function createReportPayloads(
   state: HasExecutionResults,
   input: SessionCardInput,
 ): ExecutionPayload[] {
-  const { blocks, diary: typed, diaryRevision } = input
-  if (!typed) return [...blocks]
+  const { blocks, diary: enteredDiary, diaryRevision } = input
+  if (!enteredDiary) return [...blocks]
 
   const acknowledged = blocks
     .map(({ assignedPlanId, assignedBlockId }) =>
@@ -34,7 +34,7 @@ export function createReportPayloads(
     )
     .flatMap(result => (result && readReportedDiary(result)?.acknowledgedCoachResponseIds) ?? [])
   // Keeps the acknowledgements of coach responses that were stored after the diary was begun.
-  const diary = addAcknowledgedCoachResponses(typed, acknowledged)
+  const diary = addAcknowledgedCoachResponses(enteredDiary, acknowledged)
   const minutes = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, blocks.length)
   return blocks.map((block, index) =>
     applyAthleteSessionDiaryToExecutionPayload(block, diary, minutes[index] ?? null, diaryRevision),
