@@ -30,7 +30,6 @@ import { DAY_MS } from './accounts'
 import type { DatabaseConnection } from './database'
 import { Refusal } from './http-error'
 
-/** The kinds of stored records. */
 export interface RecordTypes {
   'account-deletion': AccountDeletionRequest & { id: string }
   'ai-review': CoachAiReview & { id: string }

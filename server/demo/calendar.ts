@@ -28,7 +28,6 @@ export function addMinutes(timestamp: string, minutes: number): string {
   return new Date(Date.parse(timestamp) + Math.round(minutes) * 60_000).toISOString()
 }
 
-/** A phase of the training season. */
 export interface Phase {
   name: string
   templateName: string

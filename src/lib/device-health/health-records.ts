@@ -18,7 +18,6 @@ import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
 import { MAX_WORKOUT_MINUTES } from './workouts/workout-records'
 
-/** The health store from which the records were read. */
 export interface HealthStore {
   provider: 'apple-health' | 'health-connect'
   /** The device name for records that don't name their device. */

@@ -28,7 +28,6 @@ export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrie
   sodiumMg: 1_000_000,
 }
 
-/** Returns a record with the result of `build` for each nutrient. */
 export function createRecordByNutrient<Result>(
   build: (key: NutritionNutrientKey) => Result,
 ): Record<NutritionNutrientKey, Result> {

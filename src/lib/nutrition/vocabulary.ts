@@ -57,7 +57,6 @@ export function isNutritionRestrictionList(codes: unknown): codes is NutritionKi
   )
 }
 
-/** Returns a record with the result of `build` for each restriction. */
 export function createRecordByRestriction<Result>(
   build: (code: NutritionKitchenRestrictionCode) => Result,
 ): Record<NutritionKitchenRestrictionCode, Result> {
