@@ -46,7 +46,7 @@ export async function fetchListedReports(app: MobileApp): Promise<void> {
       await fetchWorkoutLinks(app, owner, plan)
   }
   await storeOnce(app, () => readEach(missing, MAX_PARALLEL_REQUESTS, isWanted, readPlan))
-  // If the user has left the list, the responses were ignored. Allows these days to be requested again.
+  // Allows the days to be requested again if the user has left the list, because this stops the requests.
   if (!isWanted()) for (const id of requestedIds) plansUi.requestedReportIds.delete(id)
   if (!isWanted() || app.state.data === data) return
   updateDayStatuses(app)
@@ -75,7 +75,7 @@ async function fetchWorkoutLinks(
   const mutation = app.assignedSessionMutationGeneration
   const links = await api
     .listCoachDeviceWorkouts(athleteId, dayDate, false)
-    .then(answer => readOptionalList<DeviceWorkoutLink>(answer, 'links').filter(isWorkoutLink))
+    .then(response => readOptionalList<DeviceWorkoutLink>(response, 'links').filter(isWorkoutLink))
     .catch(() => null)
   const isOutdated = mutation !== app.assignedSessionMutationGeneration || !isOutcomeUnknown(app, plan)
   if (!links || !isCurrent() || isOutdated) return

@@ -67,9 +67,9 @@ export class PlanEditActions {
       subject: describeSubject(app.state, plan.id),
     })
     try {
-      const answer = await withTimeout(write.operation.owner.api.removeAssignedPlan(plan.id))
+      const response = await withTimeout(write.operation.owner.api.removeAssignedPlan(plan.id))
       if (!write.outdateReads()) return
-      const isKept = answer?.historyPreserved === true
+      const isKept = response?.historyPreserved === true
       write.succeed(
         data => withoutPlan(data, plan, isKept),
         isKept ? 'Назначение снято с расписания и сохранено в истории.' : 'Назначение снято с расписания.',
@@ -106,11 +106,11 @@ export class PlanEditActions {
     })
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }
-      const answer = await withTimeout(
+      const response = await withTimeout(
         write.operation.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change),
       )
       if (!write.outdateReads()) return
-      const changed = readChangedPlanOrThrow(answer, plan)
+      const changed = readChangedPlanOrThrow(response, plan)
       const confirmed = findSession(changed, sessionId)
       if (confirmed?.status !== status || (confirmed.statusRevision ?? -1) < expectedRevision) {
         throw new Error('The answer does not confirm the status')
@@ -179,12 +179,12 @@ export class PlanEditActions {
         return
       }
       this.unconfirmedPrescriptions.set(saveKey, enteredTargets)
-      const answer =
+      const response =
         currentTargets === enteredTargets
           ? { assignedPlan: currentPlan }
           : await withTimeout(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
       if (!write.outdateReads()) return
-      const changed = readChangedPlanOrThrow(answer, { id, athleteId })
+      const changed = readChangedPlanOrThrow(response, { id, athleteId })
       const saved = findScheduledExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')
       this.unconfirmedPrescriptions.delete(saveKey)
@@ -221,7 +221,7 @@ export class PlanEditActions {
   }
 }
 
-/** Fetches the present version of a plan. Returns null if it was removed from the schedule. */
+/** Fetches the current version of a plan. Returns null if it was removed from the schedule. */
 async function fetchCurrentPlan(
   api: MobileApiClient,
   { athleteId, day }: FormDraftScope,

@@ -43,8 +43,8 @@ export function bindPlanHistoryEvents(app: MobileApp, scope: ParentNode): void {
 function openDay(app: MobileApp, plansUi: PlansUiState, planId: string, content: Element): void {
   const plan = findPlanOfActiveAthlete(app, planId)
   if (!plan) return
-  // The browser also sends this event for a day that was rendered open. The data of such a day is already
-  // loaded.
+  // Loads the day only if the coach has just opened it. The browser also sends `toggle` for a day that was
+  // rendered open.
   if (!plansUi.openedHistoryIds.has(planId)) {
     plansUi.openedHistoryIds.add(planId)
     const { athleteId, day } = plan
@@ -93,7 +93,10 @@ async function showMoreDays(app: MobileApp, plansUi: PlansUiState, button: HTMLB
   fetchListedReports(app)
 }
 
-/** True if more days must be loaded. Days that are already loaded are shown first. */
+/**
+ * True if the next days must be loaded before they can be shown. Days that are already loaded are shown
+ * first.
+ */
 function mustLoadNextPage({ state }: MobileApp, plansUi: PlansUiState): boolean {
   if (!navigator.onLine) return false
   const coverage = getActiveHistoryCoverage(state)

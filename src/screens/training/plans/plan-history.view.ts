@@ -47,7 +47,8 @@ const MONTHS = [
 
 /**
  * Returns the past plans of the active athlete, newest first. Online, leaves out plans that are in local
- * storage but not in the history of the server, because they may have been deleted. Offline, returns all.
+ * storage but not in the history of the server, because they may have been deleted. Open ones stay. Offline,
+ * returns all.
  */
 export function getVisibleAssignedPlanHistory(
   state: PlansScreenState,

@@ -27,10 +27,7 @@ export function bindAssignedPlanControls(app: MobileApp, scope: ParentNode): voi
   })
 }
 
-/**
- * Renders the content of a session when it is opened, and removes it when it is closed. The browser sends the
- * `toggle` event late, and also for a session that was rendered open.
- */
+/** Renders the content of a session when it is opened, and removes it when it is closed. */
 export function bindPlanSessionEvents(app: MobileApp, scope: ParentNode): void {
   const plansUi = app.getPlansUi()
   onEach<HTMLDetailsElement>(scope, 'data-mobile-plan-session', 'toggle', card => {
@@ -55,7 +52,8 @@ export function findPlanOfActiveAthlete(app: MobileApp, planId: string): Assigne
 }
 
 /**
- * Renders the content of a part that the user has opened, restores its unsaved input and binds its controls.
+ * Renders the content of a day or session that the user has opened, restores its unsaved input and binds its
+ * controls.
  */
 export function renderAndBindContent(
   app: MobileApp,
@@ -74,7 +72,7 @@ export function renderAndBindContent(
   showBusyState(content, app.state)
 }
 
-/** Stores unsaved input of the content in `plansUi`, and removes the content. */
+/** Stores the state of the editors and panels in `plansUi`, then removes the content. */
 export function captureAndRemoveContent(plansUi: PlansUiState, content: Element): void {
   capturePlanSessionActions(content, plansUi)
   content.replaceChildren()
@@ -102,7 +100,7 @@ function openSession(
 
 function closeSession(plansUi: PlansUiState, card: HTMLDetailsElement, content: Element): void {
   const { planId, sessionId } = readCard(card)
-  // Keeps the stored session if the user has already opened another one.
+  // Keeps the stored id if the user has already opened another session.
   if (plansUi.openedSessionByPlan.get(planId) === sessionId) plansUi.openedSessionByPlan.set(planId, null)
   captureAndRemoveContent(plansUi, content)
 }

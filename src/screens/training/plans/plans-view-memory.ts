@@ -41,15 +41,15 @@ export function capturePlanSessionActions(scope: ParentNode, plansUi: PlansUiSta
 export function restorePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
   for (const panel of findActionPanels(scope)) {
     const context = getPlanSessionActionContext(panel)
-    const memory = context && plansUi.sessionActions.get(context.key)
-    if (!memory) continue
-    if (memory.revision !== context.revision) {
+    const stored = context && plansUi.sessionActions.get(context.key)
+    if (!stored) continue
+    if (stored.revision !== context.revision) {
       plansUi.sessionActions.delete(context.key)
       continue
     }
-    panel.open = memory.open
+    panel.open = stored.open
     const reason = findReason(panel)
-    if (reason) reason.value = memory.reason
+    if (reason) reason.value = stored.reason
   }
 }
 

@@ -87,9 +87,7 @@ function listYesterdaysPlansAfterMidnight(state: PlansScreenState, athleteId: st
   )
 }
 
-/**
- * Renders the select of the days that have a plan. It also contains the selected day if this day has none.
- */
+/** Renders a select with the days that have a plan, and the selected day even if it has none. */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
   return renderDayPicker('Дата', 'data-plan-date-filter', options, selectedDate)
 }
@@ -140,8 +138,7 @@ function renderCurrentPlans(
   plansUi: PlansUiState,
 ): Markup {
   const { selectedAthleteId, selectedDayDate } = state
-  // If the storage is full, only the plans of the next days are stored. Tells this from the complete plans by
-  // a day that is a week away.
+  // Checks a day that is a week away: if the storage is full, only the plans of the next days are stored.
   const areAllDaysLoaded = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
