@@ -200,7 +200,7 @@ export class FlushActions {
       loadFormDraft,
     )
     for (const scope of sent) clearFormDraft(scope)
-    executionReports.renewDrafts(executionAcknowledgements.map(({ result }) => result))
+    executionReports.rebaseDrafts(executionAcknowledgements.map(({ result }) => result))
   }
 
   private finish(flush: Flush, result: SyncFlushResult): void {

@@ -218,7 +218,7 @@ export class RefreshActions {
     app.trainingResponses.clear()
     app.changeData(() => data)
     app.readiness.dropSavedDrafts()
-    app.executionReports.dropSavedDrafts()
+    app.executionReports.deleteAllSentDrafts()
     this.lastAppliedStart = refresh.beganAt
     app.connection.removeMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))

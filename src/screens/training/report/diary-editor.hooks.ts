@@ -13,8 +13,8 @@ import {
 import { applyCompletionToCheckboxes, contradictsCompletion } from './session-ticks'
 
 /**
- * Binds the controls of all session diaries in `root` that are not disabled. Every change is stored as a
- * draft immediately.
+ * Binds the controls of all session diaries in `root`, except locked ones. Every change is stored as a draft
+ * immediately.
  */
 export function bindAthleteSessionDiaryControls(root: ParentNode): void {
   for (const diary of root.querySelectorAll<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')) {

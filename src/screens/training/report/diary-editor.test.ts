@@ -140,7 +140,7 @@ it('the answer "nothing" replaces all other answers about what got in the way, a
   expect(read()?.restriction).toBeNull()
 })
 
-it('requires an answer to each question about a pain, and keeps the open ones open after a render', () => {
+it('requires an answer to each question about a pain, and keeps unanswered ones empty after a render', () => {
   const select = (field: string, value: string) => fill(`[data-diary-select=${field}]`, value)
   const isValid = () => validateSessionCard(find('[data-execution-session]'))
   const focused = () => (document.activeElement as HTMLElement).dataset['diarySelect']

@@ -56,8 +56,8 @@ export function renderAthleteSessionDiaryEditor(
   const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
   const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
   const status = draft === null ? describeReportStatus(state, plan, session, diary) : draftStatus
-  // If the athlete has not answered the first question yet, the draft contains a default, which must not look
-  // like an answer.
+  // Selects no answer if the athlete has not answered the first question yet. The draft then contains a
+  // default, which must not look like an answer.
   const completion = saved?.['completionChosen'] === false ? null : diary?.completion
 
   return html`
@@ -195,7 +195,7 @@ function renderRestriction(diary: AthleteSessionDiary | null, openChoices: reado
   `
 }
 
-/** Renders a button for each answer. The answers are stored only in `aria-pressed`. */
+/** Renders a button for each answer. Which answers are selected is stored only in `aria-pressed`. */
 function renderChoices(
   attribute: string,
   labels: Record<string, string>,

@@ -96,7 +96,7 @@ export class ExecutionReportActions {
     }
     if (navigator.onLine) {
       await this.send(report)
-      if (report.operation.owner.isCurrent()) this.renewDrafts(report.confirmed)
+      if (report.operation.owner.isCurrent()) this.rebaseDrafts(report.confirmed)
     } else {
       this.enqueue(
         report,
@@ -108,8 +108,8 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Stores reports that the server has confirmed. Doesn't render. Returns false if one of them is invalid, or
-   * if the storage is full.
+   * Stores reports that the server has confirmed, without a render. Leaves out invalid ones. Returns false if
+   * a report is invalid or the storage is full.
    */
   saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
     const valid = results.filter(isExecutionResult)
@@ -126,7 +126,7 @@ export class ExecutionReportActions {
    * athlete's own report would look like a newer one from another device. Call this after the sent drafts
    * were deleted.
    */
-  renewDrafts(reports: readonly ExecutionResult[]): void {
+  rebaseDrafts(reports: readonly ExecutionResult[]): void {
     const { state } = this.app
     const sessions = new Set<AssignedSession>()
     for (const { assignedBlockId, assignedPlanId } of reports) {
@@ -139,10 +139,10 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Deletes drafts that the server already has. They are left over if the app was closed while a report was
-   * sent. Does nothing while the athlete edits a saved report or an operation is running.
+   * Deletes drafts whose content the server already has. They are left over if the app was closed while a
+   * report was sent. Does nothing while the athlete edits a saved report or an operation is running.
    */
-  dropSavedDrafts(): void {
+  deleteAllSentDrafts(): void {
     // Loads the queue again, because another tab may have added a report.
     const state = { ...this.app.state, queue: loadQueue() }
     const isEditing = state.isBusy || state.executionEditSessionKey !== null
@@ -202,8 +202,8 @@ export class ExecutionReportActions {
       }
     } catch (error) {
       if (isCurrent()) return this.handleFailure(report, unsent, error)
-      // The athlete has signed out and expects the report to be sent. Keeps it in the queue, which the
-      // sign-in screen mentions.
+      // Queues the unsent blocks if the athlete has signed out in the meantime. The sign-in screen mentions
+      // pending writes.
       tryToStore(() => enqueueActions(unsent))
       return app.updateInBackground({ queue: loadQueue() })
     }
@@ -318,8 +318,8 @@ export class ExecutionReportActions {
 
   /** Scrolls to the first question of the diary, which is far above the save button. */
   private scrollToCompletionQuestion(): void {
-    const answer = '[data-execution-session-key][open] [data-diary-completion]'
-    leadIntoMiddle(this.app.root.querySelector<HTMLElement>(answer))
+    const selector = '[data-execution-session-key][open] [data-diary-completion]'
+    leadIntoMiddle(this.app.root.querySelector<HTMLElement>(selector))
   }
 
   private refreshReports({ blocks, operation }: SessionReport): void {

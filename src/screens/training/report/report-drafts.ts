@@ -7,7 +7,7 @@ import { getDiaryElementDraftScope, getExecutionDraftScope } from '../workflow-d
 
 interface CapturedDraft {
   scope: FormDraftScope
-  /** The draft as text, to detect later changes. */
+  /** The draft as text when the report was created, to detect later changes. */
   content: string
 }
 
@@ -51,18 +51,18 @@ export class ReportDrafts {
   private clearUnchanged(draft: CapturedDraft): boolean {
     const { scope } = draft
     const isChanged = serializeDraft(scope) !== draft.content || (scope.blockId && this.hasNewCompletion())
-    // If the draft no longer exists, another tab has sent it.
+    // Ignores a change if the draft no longer exists, because another tab has then sent it.
     if (isChanged && loadFormDraft(scope)) return false
     if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
     else clearFormDraft(scope)
-    // Captures the empty draft. Any input from now on is newer, even if it equals the sent one.
+    // Captures the deleted draft, so that any later input is newer, even if it equals the sent input.
     draft.content = serializeDraft(scope)
     return true
   }
 
   /**
-   * True if the athlete has changed the completion of the session since. The drafts of the blocks must then
-   * stay too, because their checkboxes belong to this answer.
+   * True if the athlete has changed the completion of the session since the report was created. The drafts of
+   * the blocks must then stay too, because their checkboxes belong to the new completion.
    */
   private hasNewCompletion(): boolean {
     return this.drafts.some(({ content, scope }) => {

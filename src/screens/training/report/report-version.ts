@@ -46,8 +46,8 @@ export function deleteSentDrafts(state: State, plan: AssignedPlan, session: Assi
 }
 
 /**
- * True if the server already has the content of this draft, or if there is no draft. The app may have been
- * closed before the server's confirmation arrived.
+ * True if the server already has the content of this draft, or if there is no draft. The server can have it
+ * if the app was closed before the confirmation arrived.
  */
 function isSentDraft(
   state: State,

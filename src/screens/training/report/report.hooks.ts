@@ -30,8 +30,8 @@ export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
 /** Removes the error message as soon as the athlete answers the first question of the diary. */
 function clearError(app: MobileApp, button: HTMLElement): void {
   if (!app.state.error) return
-  // Focuses the button, because some browsers don't do this after a tap. While it has the focus, the screen
-  // is not rendered again.
+  // Focuses the button, so that `updateInBackground` changes only the status lines and doesn't render the
+  // screen. Some browsers don't focus a button after a tap.
   button.focus({ preventScroll: true })
   keepInPlace(button, () => app.updateInBackground({ error: null }))
 }

@@ -25,7 +25,7 @@ export const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: 
 /** How far an athlete has reported a session, and whether the server has the report. */
 export interface SessionReportState {
   status: SessionReportStatus
-  /** The queued reports of its blocks, including refused ones. */
+  /** The queued reports of the session's blocks, including refused ones. */
   queued: PendingSyncAction[]
   isSaved: boolean
   isPartlySaved: boolean
@@ -45,11 +45,12 @@ export function getSessionReportState(
     return result && readReportedDiary(result) ? result : []
   })
   const hasDraft = hasReportDraft(state, plan, session)
-  // On a past day, a report counts as complete even if a block is missing: an adaptation may have removed the
-  // block, and adaptations of past days are not known.
+  // Accepts a report of a past day without some of the blocks: an adaptation may have removed them, and
+  // adaptations of past days are not known.
   const isOver = plan.day.dayDate < todayValue() && !hasDraft
-  // The server has the whole report if all blocks contain the same diary. Blocks that a coach has corrected
-  // may contain an older one: the athlete can accept a correction instead of reporting the block again.
+  // Compares the diaries of all blocks, which differ if only a part of the report was sent. Ignores blocks
+  // that a coach has corrected: the athlete can accept a correction, and the block then keeps its older
+  // diary.
   const [first, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
   const isComplete =
     (isOver || reports.length === blockIds.length) &&
@@ -61,7 +62,7 @@ export function getSessionReportState(
     const queueStatus = getQueueStatus(queued)
     if (queueStatus) return queueStatus
     if (isPartlySaved) return 'partly-saved'
-    // Shows the status of a newer report from another device instead of "draft".
+    // Returns "saved" instead of "draft" if a newer report has arrived from another device.
     if (hasDraft && !(isSaved && isDraftOutdated(state, plan, session))) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }

@@ -53,8 +53,11 @@ export function undoCompletionOfCheckboxes(diary: HTMLElement, session: HTMLElem
  * True if a checkbox that the athlete has just changed contradicts the completion: a checked one contradicts
  * "missed", an unchecked one "completed".
  */
-export function contradictsCompletion([answer]: readonly string[], { checked }: HTMLInputElement): boolean {
-  return answer === (checked ? 'missed' : 'completed')
+export function contradictsCompletion(
+  [completion]: readonly string[],
+  { checked }: HTMLInputElement,
+): boolean {
+  return completion === (checked ? 'missed' : 'completed')
 }
 
 function isUnchanged(form: HTMLFormElement): boolean {
@@ -63,10 +66,13 @@ function isUnchanged(form: HTMLFormElement): boolean {
   )
 }
 
-/** True if all checkboxes have the values that the completion has set. */
+/**
+ * True if all checkboxes have the values that the completion has set. Always false for "partial", which
+ * leaves the athlete's own checks.
+ */
 function areSetByCompletion(diary: HTMLElement, checkboxes: readonly HTMLInputElement[]): boolean {
-  const [answer = 'partial'] = readPressedValues(diary, 'data-diary-completion')
-  return answer !== 'partial' && checkboxes.every(({ checked }) => checked === (answer !== 'missed'))
+  const [completion = 'partial'] = readPressedValues(diary, 'data-diary-completion')
+  return completion !== 'partial' && checkboxes.every(({ checked }) => checked === (completion !== 'missed'))
 }
 
 function isChecked({ checked }: HTMLInputElement): boolean {
