@@ -15,8 +15,8 @@ const TITLES = {
 }
 
 /**
- * Shown if the athlete should not train today. The tasks stay visible, so that an athlete who trained anyway
- * can report them.
+ * The text that is shown if the athlete should not train today. The tasks stay visible, so that an athlete
+ * who trained anyway can report them.
  */
 const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
   ru: 'Задания ниже сохранены для записи фактически выполненной работы. Это не рекомендация выполнять их.',

@@ -65,14 +65,14 @@ export function renderAthleteExecutionScreen(
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isYesterdayStillOpen || currentIds.has(plan.id)
   const isArchive =
     (selectedDate < today && !isYesterdayStillOpen) || (groups.length > 0 && !groups.some(isCurrent))
-  // A past day can still be changed if it contains a refused report or a draft.
+  // True if a past day can still be changed, because it contains a refused report or a draft.
   const isUnfinished = groups.some(
     ({ plan }) =>
       getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
       plan.day.sessions.some(session => hasReportDraft(state, plan, session)),
   )
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
-  const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
+  const hasOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
     )
@@ -99,7 +99,7 @@ export function renderAthleteExecutionScreen(
       groups.length === 0
         ? renderEmptyDay(state, isKnown)
         : groups.map((group, index) =>
-            renderExecutionPlanGroup(state, group, index === 0 || holdsOpenSession(group), true, {
+            renderExecutionPlanGroup(state, group, index === 0 || hasOpenSession(group), true, {
               deviceWorkouts,
               deviceWorkoutLinks,
               isHistorical: isArchive || !isCurrent(group),

@@ -89,7 +89,7 @@ export class CoachDiaryActions {
       return
     }
 
-    // Keeps a response that the coach has begun in the meantime.
+    // Deletes the sent response from the state, unless the coach has begun another one in the meantime.
     if (JSON.stringify(state.coachDiaryResponseDraft) === JSON.stringify(coachDiaryResponseDraft)) {
       app.setQuietly({ coachDiaryResponseDraft: null })
     }

@@ -164,8 +164,8 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
 type Fact = ActualValues & { completed: boolean }
 
 /**
- * If the coach marks work as not done that the athlete reported as done, removes its values. Keeps all of
- * them if the coach has changed one.
+ * Removes the reported values if the coach has only marked the work as not done. If the coach has also
+ * changed a value, keeps all of them.
  */
 function withoutValuesOfUndoneWork<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {
   const isUndone =

@@ -91,9 +91,9 @@ export function renderCoachExecutionReviewSummary(
 }
 
 /**
- * Renders the values of a day. Three of them are always visible, and a tap shows the others. The `<summary>`
- * also contains hidden ones, so that all values keep their order. `notLoadedText` replaces the details of
- * data that is not loaded yet.
+ * Renders the values of a day. Three of them are always visible, and a tap shows the others. CSS hides some
+ * values of the `<summary>` until then, so that all values keep their order. `notLoadedText` replaces the
+ * details of data that is not loaded yet.
  */
 function renderFigures(
   dayData: CoachDayData,
@@ -162,7 +162,7 @@ interface Figure {
   label: string
   value: string
   detail: string
-  /** How full the meter is. Without it, the value has no meter. */
+  /** How full the meter is, from 0 to 100. Undefined for a value without a meter. */
   percent?: number
   tone?: string
 }

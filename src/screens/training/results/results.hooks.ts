@@ -19,8 +19,8 @@ export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
 }
 
 /**
- * Binds the button that loads more of the plan history. `scope` is the whole screen, or only the footer if
- * this was rendered again.
+ * Binds the button that loads more of the plan history. `scope` is the whole screen, or the footer if only
+ * the footer was rendered again.
  */
 export function bindAthleteHistoryEvents(app: MobileApp, scope: ParentNode): void {
   const plansUi = app.getPlansUi()

@@ -74,8 +74,8 @@ export function renderResultsScreen(
 }
 
 /**
- * Removes the sessions of an archived plan for which nothing was done or reported. Nobody has to do them any
- * more.
+ * Removes the sessions of an archived plan that were neither done nor reported, because nobody has to do them
+ * any more. Returns other plans unchanged.
  */
 function withoutUntouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan {
   if (plan.status !== 'archived') return plan

@@ -39,8 +39,8 @@ export type SessionCardState = Pick<
 
 export interface SessionCardOptions extends Partial<DeviceWorkoutsOfDay> {
   /**
-   * True for a past day or a plan that no longer counts. The card then shows the data of the server and can't
-   * be changed.
+   * True for a past day or a plan that is no longer assigned. The card then shows the data of the server and
+   * can't be changed, unless it has a refused report or a draft.
    */
   isHistorical?: boolean
 }
@@ -59,7 +59,7 @@ export function renderAthleteExecutionSession(
   const report = getSessionReportState(state, plan, session)
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
-  const isAsked = isReportExpected(session, report)
+  const isExpected = isReportExpected(session, report)
   const isKnown =
     report.status !== 'empty' || isDayLoaded(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
@@ -68,7 +68,7 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      ${isAsked && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
+      ${isExpected && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
@@ -76,7 +76,7 @@ export function renderAthleteExecutionSession(
   </details>`
 }
 
-/** False for a session without blocks, unless it has an old report or draft, which must stay visible. */
+/** True if the session has blocks, or an old report or draft, which must stay visible. */
 function isReportExpected({ blocks }: AssignedSession, { status }: SessionReportState): boolean {
   return blocks.length > 0 || status !== 'empty'
 }
@@ -95,7 +95,7 @@ function renderContent(
   const { key, report } = card
   const isRefused = report.status === 'refused'
   const isQueued = report.queued.some(({ status }) => status !== 'invalid')
-  // A past session can still be changed if it has a refused report or a draft.
+  // Lets the athlete finish a refused report or a draft of a past session.
   const isHistorical = card.isHistorical && !isRefused && !hasReportDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
   const isLocked = isHistorical || isQueued || (report.isSaved && !isEdited)
@@ -109,8 +109,8 @@ function renderContent(
     knownVersion: getReportVersion(state, plan, session),
   }
   const isOutdated = report.queued.length === 0 && isDraftOutdated(state, plan, session)
-  // If a report was refused but the server has another one, for example from another device, shows that of
-  // the server.
+  // Shows a refused report only if the server has no complete report of the session. It can have one from
+  // another device.
   const isQueueShown = isQueued || (isRefused && !report.isSaved)
   const shownState = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
   const blocks =
