@@ -92,8 +92,8 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
       isOutcomeKnown: isKnown,
       isContactStopped: getActiveContactStops(state, date).length > 0,
     })
-  // Hides the heading if the overview shows the same. The overview doesn't show that all sessions are
-  // cancelled, so the heading stays in this case.
+  // Hides the heading if the overview contains the same information. The overview doesn't show that all
+  // sessions are cancelled, so the heading stays in this case.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
   const repeated = isRepeated && 'for-readers'
   return html`<article class="card readiness-card home-card ${
@@ -128,7 +128,7 @@ export function renderAthleteTodayReadinessOverview(
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const totalCount = exerciseCount || blockCount
   const readinessEntry = getValidReadiness(dayData, isReadinessPending)
-  // Answers that are still in the queue are not missing, so the athlete is not asked for them again.
+  // Doesn't ask the athlete again for answers that are still in the queue.
   const isMissing = !readinessEntry && !isReadinessPending
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, MAX_SHOWN_FACTORS) : []
   const trend =
@@ -182,8 +182,8 @@ export function renderAthleteTodayReadinessOverview(
 }
 
 /**
- * Returns the readiness entry of the day. Returns null if newer answers are in the queue, because these may
- * report a fever. An entry that restricts the training counts until the newer answers are sent.
+ * Returns the readiness entry of the day. While newer answers are in the queue, returns it only if it
+ * restricts the training, otherwise null: the newer answers may report a fever.
  */
 function getValidReadiness(
   { readinessEntry }: Pick<CoachDayData, 'readinessEntry'>,

@@ -22,8 +22,8 @@ export class CoachMessageActions {
   }
 
   /**
-   * Loads the days of the coach's messages, one after another. Whether a response has been acknowledged is
-   * stored in the report that it answers. Without these reports, all old responses would look new.
+   * Fetches the plans and reports of the days to which the coach's messages belong. The reports contain which
+   * responses the athlete has acknowledged. Without them, all old responses would look new.
    */
   async readMessageDays(): Promise<void> {
     if (this.isLoading || !this.findMissingDay()) return
@@ -51,7 +51,10 @@ export class CoachMessageActions {
     if (isCurrent()) this.app.renderInBackground()
   }
 
-  /** Stops at a day that could not be loaded. Otherwise this day would be requested again and again. */
+  /**
+   * Lists the days of messages that are not loaded yet. Stops if a day could not be loaded, because this day
+   * would be requested again and again.
+   */
   private *listMissingDays(): Generator<string> {
     let lastDay: string | undefined
     for (let day = this.findMissingDay(); day && day !== lastDay; day = this.findMissingDay()) {
@@ -65,10 +68,9 @@ export class CoachMessageActions {
     const items = getAthleteCoachMessageItems(this.app.state).filter(
       ({ entry }) => !isDayLoaded({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
-    // These messages look new. Their days are loaded first, because the athlete may have acknowledged them on
-    // another phone.
+    // Starts with responses that look new, because the athlete may have acknowledged them on another phone.
     const unacknowledged = items.filter(({ unread }) => unread)
-    // The messages screen shows the session of each message, and needs the plan for its name.
+    // Loads missing plans only for the messages screen, which shows the name of each session.
     const withoutPlan = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
     return (unacknowledged[0] ?? withoutPlan[0])?.entry.entryDate
   }

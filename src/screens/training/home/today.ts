@@ -26,7 +26,7 @@ export function getDayWithQueuedReports(
 
   const { answeredBlockCount, blockCount, statusLabel } = day.summary
   const { text } = REPORT_STATUSES[queueStatus]
-  // If the queued reports don't cover the whole day, shows the status of the day as well.
+  // Adds the status of the queue to that of the day if the reports don't cover all blocks.
   const label = answeredBlockCount === blockCount ? text : `${statusLabel} · ${text.toLowerCase()}`
   return { ...day, summary: { ...day.summary, statusLabel: label } }
 }
