@@ -28,14 +28,14 @@ export function renderTrainingTextWithAbbreviationHints(value: string | number |
  * stops only at the first hint of each abbreviation, because "RPE" can occur at every exercise.
  */
 export function bindTrainingAbbreviationHints(scope: ParentNode): void {
-  const reachable = new Set<string | null>()
+  const reachableAbbreviations = new Set<string | null>()
   for (const hint of scope.querySelectorAll<HTMLElement>('[data-training-abbreviation]')) {
     hint.addEventListener('click', openHint)
     hint.addEventListener('keydown', openHintByKey)
     hint.addEventListener('blur', closeHint)
     if (hint.closest('details:not([open])')) continue
-    hint.tabIndex = reachable.has(hint.textContent) ? -1 : 0
-    reachable.add(hint.textContent)
+    hint.tabIndex = reachableAbbreviations.has(hint.textContent) ? -1 : 0
+    reachableAbbreviations.add(hint.textContent)
   }
 }
 

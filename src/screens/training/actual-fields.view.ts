@@ -4,21 +4,21 @@ import { formatInputValue } from '../../lib/training/day/execution-texts'
 import type { ActualValues, PrescriptionTargets } from '../../types/training'
 
 /**
- * The input field for one of the values that athletes report about a block or exercise, such as the sets.
- * Coaches correct them in the same fields.
+ * The input field for a value that athletes report about a block or exercise, such as the number of sets.
+ * Coaches correct the values in the same fields.
  */
 export interface ActualField {
   valueName: keyof ActualValues
   targetName: keyof PrescriptionTargets
   /**
-   * The part of the field's name for an exercise: "Sets" in "exerciseSets:squat". For a whole block, the
-   * field has the name of its value.
+   * The middle part of the field name for an exercise: "Sets" in "exerciseSets:squat". For a whole block, the
+   * field name is `valueName`.
    */
   exercisePart: string
   label: string
   blockLabel: string
   min: number
-  /** The limit of the server. A higher value would make the server refuse the whole report. */
+  /** The limit of the server, which refuses the whole report if a value is higher. */
   max: number
   step?: number
 }

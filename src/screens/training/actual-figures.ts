@@ -18,7 +18,7 @@ export function readExerciseValues(form: HTMLFormElement, prefix: string, exerci
   return readActualValues(form, ({ exercisePart }) => `${prefix}${exercisePart}:${exerciseId}`)
 }
 
-/** Sorts the values by name, so that equal values always produce equal reports. */
+/** Returns the values sorted by name, so that equal values always produce equal reports. */
 function readActualValues(
   form: HTMLFormElement,
   getFieldName: (field: ActualField) => string,

@@ -15,8 +15,8 @@ export interface AssignedExerciseEditContext {
 }
 
 /**
- * Returns the exercise that a form edits, and the scope of its draft. Returns null if the user isn't a coach
- * or the exercise is no longer part of the plan.
+ * Returns the exercise that a form edits, and the scope of its draft. Returns null if the user isn't a coach,
+ * or if the exercise is no longer scheduled for the selected athlete.
  */
 export function getAssignedExerciseEditContext(
   state: Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>,
@@ -59,8 +59,9 @@ export function readAssignedIdentity(form: HTMLFormElement, name: string): strin
 }
 
 /**
- * Returns the targets of an exercise as text, to compare two versions. An edit form contains this text as it
- * was when the coach began. If the server has other targets when the coach saves, the change is refused.
+ * Returns the targets and notes of an exercise as text, to compare two versions. An edit form contains this
+ * text as it was when the coach began. If the server has other targets when the coach saves, the change is
+ * refused.
  */
 export function assignedExerciseBaseline(exercise: ExercisePrescription): string {
   return JSON.stringify([
@@ -100,8 +101,8 @@ export function hasPendingAssignedExerciseSave(app: MobileApp): boolean {
 }
 
 /**
- * Disables controls while an exercise is being saved: all fields of this exercise, and the save buttons of
- * all others.
+ * Disables or enables the controls of the edit forms. While an exercise is being saved, all its fields and
+ * the save buttons of all other exercises are disabled.
  */
 export function updateAssignedExercisePendingControls(app: MobileApp, scope: ParentNode = app.root): void {
   const isAnyPending = hasPendingAssignedExerciseSave(app)

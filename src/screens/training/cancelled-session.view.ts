@@ -16,8 +16,8 @@ import { hasReportDraft } from './report/session-report-state'
 import { renderExecutionExerciseReadonly } from './reported-facts.view'
 
 /**
- * Renders the cancelled sessions of a day without a button to restore them. Also tells athletes if a report
- * of such a session is still on their phone.
+ * Renders the cancelled sessions of a day without a button to restore them. Tells athletes if their report of
+ * a cancelled session was not sent.
  */
 export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan: AssignedPlan): Markup {
   const { cancelled } = sessionCancellationCopy[readinessLocale()]

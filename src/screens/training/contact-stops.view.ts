@@ -6,7 +6,7 @@ import { renderCoachEntryText } from './results/coach-answers.view'
 
 /**
  * Renders the contact stops that the athlete has not acknowledged yet. A contact stop is a coach's order to
- * stop contact training. The button opens the messages, where the athlete can acknowledge it.
+ * stop contact training. Each has a button that opens the messages, where the athlete can acknowledge it.
  */
 export function renderUnacknowledgedStops(state: Pick<AppState, 'data' | 'queue' | 'session'>): Markup {
   return html`${getUnacknowledgedContactStops(state).map(

@@ -15,8 +15,8 @@ export function renderDayOptions(options: readonly PlanDateOption[], selectedDat
 }
 
 /**
- * Renders the selected day as a title with a chevron. An invisible select covers it and opens the list of
- * days. `attribute` is the data attribute of the select.
+ * Renders the selected day as a title with a chevron. An invisible select covers the title and opens the list
+ * of days. `attribute` is the data attribute of the select.
  */
 export function renderDayPicker(
   label: string,

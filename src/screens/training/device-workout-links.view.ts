@@ -38,8 +38,8 @@ export interface DeviceWorkoutTarget {
   assignedBlockIds: readonly string[]
   assignedExerciseId: string | null
   /**
-   * True if the target covers a whole session. Its panel is then rendered open until a workout is linked,
-   * because most athletes record a session as one workout.
+   * True if the target covers a whole session. The select is then visible until a workout is linked, because
+   * most athletes record a session as one workout. Otherwise it is collapsed.
    */
   isWholeSession: boolean
 }
@@ -64,8 +64,8 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
 }
 
 /**
- * Renders the select that links one workout to all blocks of a session. Returns null if the session has only
- * one block, which has a select of its own.
+ * Renders the select that links one workout to all blocks of a session. Returns null if there is nothing to
+ * link, or if the session has only one block, which has a select of its own.
  */
 export function renderAthleteSessionDeviceWorkoutLinkSelect(
   plan: AssignedPlan,
@@ -163,8 +163,8 @@ export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
 }
 
 /**
- * Returns the blocks that one workout can confirm together. Empty if the plan excludes links to the whole
- * session.
+ * Returns the blocks that one workout can confirm together. Returns an empty list if the plan doesn't allow
+ * links to the whole session.
  */
 export function getAthleteSessionDeviceWorkoutTargetBlocks(session: AssignedSession): AssignedBlock[] {
   if (session.deviceLinkMode === 'none' || session.deviceLinkMode === 'block') return []

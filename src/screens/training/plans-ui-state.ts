@@ -29,7 +29,9 @@ export interface PlansUiState {
   /** The offset of the history page that could not be loaded. The next request starts there. */
   historyRetryOffset: number | null
   openedHistoryIds: Set<string>
-  /** The past plans whose reports were requested, to show how far each day was completed. */
+  /**
+   * The ids of the past plans whose reports were requested. The reports show how far each day was completed.
+   */
   requestedReportIds: Set<string>
   /**
    * The open session of each plan, by plan id. Null if the coach has closed it. If a plan is missing here,
@@ -37,8 +39,8 @@ export interface PlansUiState {
    */
   openedSessionByPlan: Map<string, string | null>
   /**
-   * The exercises whose editor the coach has left closed. The editor of any other exercise opens if it has a
-   * draft.
+   * The exercises whose editor was closed when the state was last captured. The editor of any other exercise
+   * is rendered open if it has a draft.
    */
   closedExerciseIds: Set<string>
   /** By `JSON.stringify([planId, sessionId])`. */
@@ -80,7 +82,7 @@ export class PlansUiMemory {
     return created
   }
 
-  /** True if the coach has entered a reason for cancelling a session and not sent it. */
+  /** True if the coach has entered a reason for cancelling a session, for any athlete, and not sent it. */
   hasTypedReason(): boolean {
     this.resetForNewUser()
     const actions = [...this.byAthlete.values()].flatMap(({ sessionActions }) => [...sessionActions.values()])

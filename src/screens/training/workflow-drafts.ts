@@ -45,7 +45,7 @@ export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): vo
       const draftScope = getDraftScope(state, form)
       if (!draftScope) continue
       bindFormDraft(form, draftScope)
-      // Opens a correction that was not sent yet, so that the coach doesn't overlook it.
+      // Expands the form of a correction that was not sent yet, so that the coach doesn't overlook it.
       const section = draftScope.kind === 'execution-correction' && form.closest('details')
       if (section && loadFormDraft(draftScope)) section.open = true
     }
@@ -57,14 +57,14 @@ export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): vo
 }
 
 /**
- * Binds a form that has no draft only when the coach first uses it, because a plan contains dozens of these
- * forms and a coach changes only a few.
+ * Binds the edit form of an exercise to its draft. If there is no draft yet, waits until the coach uses the
+ * form, because a plan contains dozens of these forms and a coach changes only a few.
  */
 function bindFormDraftOnFirstUse(form: HTMLFormElement, scope: FormDraftScope): void {
   const bind = (): void => bindFormDraft(form, scope)
   if (loadFormDraft(scope)) bind()
   // Tries again at every event, because a form can't be bound while its controls are disabled for a save.
-  else for (const touch of FIRST_USE_EVENTS) form.addEventListener(touch, bind, { capture: true })
+  else for (const eventName of FIRST_USE_EVENTS) form.addEventListener(eventName, bind, { capture: true })
 }
 
 /**
@@ -97,7 +97,7 @@ export function getSessionDiaryDraftScope(
   return { ...getPlanDraftScope(state.session, plan, 'session-diary'), sessionId }
 }
 
-/** Returns the scope of the draft for one block. `diaryScope` is that of the diary of its session. */
+/** Returns the scope of the draft for one block. `diaryScope` is the scope of the session diary. */
 export function getBlockDraftScope(diaryScope: FormDraftScope, blockId: string): FormDraftScope {
   return { ...diaryScope, kind: 'execution', blockId }
 }
@@ -120,10 +120,10 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   const minutes = diaryElement.querySelector<HTMLInputElement>('[data-diary-duration]')?.value.trim()
   const isStored = saveFormDraft(scope, {
     diary: serializeAthleteSessionDiary(diary),
-    // The diary can contain only a valid number, so an invalid input is stored separately.
+    // Stores an invalid duration separately, because the diary can contain only a valid number.
     ...(minutes && diary.actualDurationMinutes === null && { invalidMinutes: minutes }),
-    // The diary contains a default for every question about pain. Stores which questions are not answered
-    // yet, so that the defaults are not restored as answers.
+    // Stores which questions about pain are not answered yet. The diary contains a default for each of them,
+    // which must not be restored as an answer.
     openChoices: findUnansweredPainQuestions(diaryElement)
       .map(({ dataset }) => dataset['diarySelect'])
       .join(' '),
@@ -159,8 +159,8 @@ function findCoachEntryDraftScope(state: State, form: HTMLFormElement): FormDraf
     assignedPlanId: readString(form, 'assignedPlanId'),
     sessionId: readString(form, 'sourceExecutionResultId') || 'day-comment',
   }
-  // A session has a report for each block. If the coach began the response to another report of this session,
-  // continues that draft.
+  // Continues a draft that the coach has begun for another block of the session, because each block has a
+  // report of its own.
   const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
   const begunDraft = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
   if (begunDraft && isDeliveredResponse(state, begunDraft)) clearFormDraft(begunDraft)
@@ -173,13 +173,13 @@ function findCoachEntryDraftScope(state: State, form: HTMLFormElement): FormDraf
  */
 function isDeliveredResponse({ data }: State, scope: FormDraftScope): boolean {
   const { decision, knownVersion, notes } = loadFormDraft(scope) ?? {}
-  const answer = serializeCoachDiaryResponse({
+  const response = serializeCoachDiaryResponse({
     sourceExecutionResultId: scope.sessionId ?? '',
     decision,
     message: String(notes),
     readRestriction: parseRestriction(String(knownVersion)),
   })
-  return data.coachDiaryEntries.some(entry => entry.notes === answer)
+  return data.coachDiaryEntries.some(entry => entry.notes === response)
 }
 
 /**
