@@ -20,8 +20,8 @@ export class CanteenActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Stores the idempotency key before the request. If the response is lost, a second attempt doesn't create a
-   * second canteen, even after a restart of the app.
+   * Creates a canteen. Stores the idempotency key before the request, so that a second attempt doesn't create
+   * a second canteen if the response is lost, even after a restart of the app.
    */
   async createNutritionCanteen(form: HTMLFormElement): Promise<void> {
     const { app } = this
@@ -46,7 +46,7 @@ export class CanteenActions {
         'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',
       )
     }
-    const forget = captureKeptForm(app.root, form)
+    const clearForm = captureKeptForm(app.root, form)
     const isCreated = await app.nutrition.writes.runNutritionMutation(
       'Столовая создана. Теперь можно подготовить рацион.',
       async api => {
@@ -56,7 +56,7 @@ export class CanteenActions {
     )
     if (!isCreated) return
     clearNutritionCanteenCreateIntent(user.id)
-    forget()
+    clearForm()
     app.nutrition.unsavedForms.delete('canteen')
   }
 
@@ -75,7 +75,7 @@ export class CanteenActions {
       return app.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
     }
 
-    const forget = captureKeptForm(app.root, form)
+    const clearForm = captureKeptForm(app.root, form)
     const receipt = await app.nutrition.writes.runNutritionMutation('Одноразовое приглашение создано.', api =>
       api.createNutritionCanteenInvitation(
         canteenId,
@@ -87,7 +87,7 @@ export class CanteenActions {
     if (!isRecord(receipt.invitation) || typeof receipt.invitationToken !== 'string') {
       return app.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
     }
-    forget()
+    clearForm()
     app.nutrition.unsavedForms.delete('canteen-invitation')
     // Shows the code even if the day could not be refreshed, because the server returns it only once.
     const message = app.state.error
