@@ -56,7 +56,10 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       })}</div>`
 }
 
-/** Renders the name and time zone of a canteen. If it is the only one, its name stands below the orders. */
+/**
+ * Renders the name and time zone of a canteen. If it is the only one, only screen readers get its name here,
+ * because the toolbar shows it.
+ */
 function renderFacilityHead(
   { data, isOnline }: KitchenState,
   name: string,
@@ -77,9 +80,8 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  // The list is open until the first meal is due. From then on it is rendered collapsed, because the staff
-  // need the orders. A list that is open at that time stays open until a meal was issued, which changes its
-  // `data-keep` name.
+  // Renders the list open until the first meal is due. From then on, the staff need the orders. If they have
+  // the list open at that time, it stays open until a meal was issued, which changes its `data-keep` name.
   const hasIssuedMeal = orders.some(({ meals }) => meals.some(isIssued))
   const isOpen = !hasIssuedMeal && !orders.some(order => getDueNutritionMeal(order))
   return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(hasIssuedMeal)}" ${isOpen && 'open'}>

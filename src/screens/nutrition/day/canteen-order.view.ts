@@ -101,8 +101,9 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
 }
 
 /**
- * Renders restrictions of a newer version on the card of the active version. The canteen can't accept the
- * newer one after it has issued a meal, and continues to serve from this card.
+ * Renders a warning on the card of the active version about restrictions that only a newer version contains.
+ * The canteen can't accept the newer version after it has issued a meal, and continues to serve from this
+ * card.
  */
 function renderAddedRestrictions(added: readonly string[]): Markup {
   return html`<p class="note is-error" role="alert"><strong>${describeRestrictionsAddedByUpdate(added)}</strong> Не выдавайте без сверки с тренером.</p>`

@@ -46,7 +46,7 @@ export function renderCoachNutritionDay(
   if (!athleteId) return html`${renderNoAthlete(state)}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
-  // An order that could not be read has no ID and may belong to any athlete.
+  // Shows orders that could not be read for every athlete. They have no ID and may belong to any athlete.
   const unreadable = day.orders.filter(({ order }) => order.id === '')
   const isUnknown = orders.length === 0 && isDayOfOtherAthletes(nutrition, athleteId)
   const existingDrafts = listDraftsWithoutOrder(state, nutrition, athleteId)

@@ -39,8 +39,8 @@ export class DayReadActions {
     if (!session.user) return false
     app.nutrition.nutritionRefreshSequence += 1
     const sequence = app.nutrition.nutritionRefreshSequence
-    // The first refresh of the app may select an athlete during this request. A request without an athlete
-    // returns the orders of the whole team, so its response stays valid.
+    // Accepts the response if no athlete was selected when the request started, because it then contains the
+    // orders of the whole team. The first refresh of the app may select an athlete in the meantime.
     const describeView = (state: AppState) =>
       getNutritionDayKey(selectedAthleteId ? state : { ...state, selectedAthleteId })
     const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })

@@ -86,10 +86,11 @@ export class KitchenActions {
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
     if (!this.checkCanteenRole('Отметить выдачу может только сотрудник столовой.')) return
-    const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
-    if (isHandedOut() || this.showFormerIssue() || !this.confirmOtherDate(orderId, mealId, expectedVersion))
+    const isMealIssued = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
+    if (isMealIssued() || this.showFormerIssue() || !this.confirmOtherDate(orderId, mealId, expectedVersion))
       return
-    // A deferred render means that the latest restrictions are not visible yet.
+    // Treats all restrictions as not seen if a render was deferred, because the latest ones are then not
+    // visible yet.
     const seenRestrictions = this.app.deferredTrainingRender
       ? []
       : this.listAddedRestrictions(orderId, expectedVersion)
@@ -103,10 +104,10 @@ export class KitchenActions {
       null,
       {
         isAboutMeal: true,
-        getAlreadyDoneMessage: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
+        getAlreadyDoneMessage: () => (isMealIssued() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
-    this.unconfirmedIssue = response === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
+    this.unconfirmedIssue = response === null && !isMealIssued() ? [orderId, mealId, expectedVersion] : null
   }
 
   /** Marks a meal as issued, unless the tap seems to be accidental. */
@@ -160,7 +161,8 @@ export class KitchenActions {
     const refresh = () => nutrition.day.refreshNutritionData(true)
     // Tries again if another refresh has replaced the first one.
     const isFresh = (await refresh()) ?? (await refresh())
-    // The user may have switched to another day, whose restrictions don't matter here.
+    // Also refuses if the user has switched to another day, because the loaded restrictions then belong to
+    // that day.
     const isSameDay = state.selectedDayDate === selectedDayDate
     if (!isSameDay || !(isFresh || this.isDayRecentlyLoaded()))
       throw new Error(RESTRICTIONS_UNCHECKED_MESSAGE)
