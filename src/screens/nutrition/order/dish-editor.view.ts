@@ -34,7 +34,7 @@ export function renderNutritionCoachItemEditor(
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
   const isFromCatalog = Boolean(item.catalogRecipeVersionId)
-  // The recipe of the catalog has already filled in all fields.
+  // A dish from the catalog is never incomplete, because its recipe has filled in all fields.
   const isIncomplete = !isFromCatalog && isNutritionDishIncomplete(item)
   const readonly = isFromCatalog && html`readonly`
   const catalog = nutritionUi.catalogs.get(canteenId)?.catalog
@@ -85,17 +85,17 @@ export function renderNutritionDishWarnings(
  * if there is no name yet.
  */
 function renderCatalogChoice(
-  { catalogRecipeVersionId: chosenId, id, name }: NutritionCoachDraftItem,
+  { catalogRecipeVersionId: selectedId, id, name }: NutritionCoachDraftItem,
   canteenId: string,
   catalog: NutritionRecipeCatalog | undefined,
 ): Markup {
   const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
-  const isUnavailable = chosenId && !choices.some(({ version }) => version.id === chosenId)
+  const isUnavailable = selectedId && !choices.some(({ version }) => version.id === selectedId)
   const isInName = name !== '' && !isUnavailable
   return html`<label class="${!isUnavailable && 'picker'} ${isInName && 'is-in-field'}"><span class="${isInName && 'for-readers'}">Проверенная рецептура каталога</span><select data-nutrition-catalog-recipe>
       <option value="">Ручной ввод / прежняя рецептура</option>
-      ${isUnavailable && html`<option value="${chosenId}" selected disabled>Выбранная версия сейчас недоступна — обновите каталог</option>`}
-      ${choices.map(({ version: { id: versionId, name, version } }) => html`<option value="${versionId}" ${versionId === chosenId && 'selected'}>${name} · версия ${version}</option>`)}
+      ${isUnavailable && html`<option value="${selectedId}" selected disabled>Выбранная версия сейчас недоступна — обновите каталог</option>`}
+      ${choices.map(({ version: { id: versionId, name, version } }) => html`<option value="${versionId}" ${versionId === selectedId && 'selected'}>${name} · версия ${version}</option>`)}
     </select>${catalog && html`<small class="for-readers">В список входят только версии со статусом «Проверено».</small>`}</label>
     ${!catalog && html`<button class="text-action" type="button" data-keep="catalog for ${id}" data-nutrition-recipe-load-for-canteen="${canteenId}">Загрузить каталог столовой</button>`}`
 }

@@ -19,7 +19,7 @@ export function updateDraftForm(
   for (const button of root.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
     if (button.dataset['nutritionSend'] !== draft.sourceOrderId) continue
     button.disabled = true
-    // Otherwise the end of a running operation would enable the button again.
+    // Keeps the button disabled when a running operation ends, which enables all buttons with this attribute.
     button.removeAttribute('data-locked-while-busy')
   }
   const note = form.querySelector<HTMLElement>('[data-nutrition-dirty-note]')

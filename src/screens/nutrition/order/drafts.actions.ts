@@ -29,8 +29,9 @@ export class DraftActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Saves the input of the form to its draft without rendering. Called at every keystroke. Changes of the
-   * recipe list are left to `applyNutritionCatalogSelection`, which first checks the selected recipe.
+   * Saves the input of the form to its draft without rendering, and invalidates the confirmations that depend
+   * on `changedTarget`. Called at every keystroke. Leaves changes of the recipe list to
+   * `applyNutritionCatalogSelection`, which first checks the selected recipe.
    */
   rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
     const captured = captureNutritionCoachDraft(form)

@@ -127,7 +127,7 @@ function renderCanteenChoice(
 function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, isBusy: boolean): Markup {
   const { baseVersion, conflictServerVersion, key, sourceOrderId } = draft
   const currentVersion = orders.find(({ order }) => order.id === sourceOrderId)?.order.currentVersion ?? 0
-  // The coach must have seen the latest version before the buttons are offered.
+  // True if the latest version is on the screen. Only then can the coach decide which version to keep.
   const isConfirmed =
     sourceOrderId &&
     conflictServerVersion &&

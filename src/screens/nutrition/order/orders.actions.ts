@@ -82,7 +82,7 @@ export class OrderActions {
 
   private isSent(orderId: string, version: number): boolean {
     const order = getNutritionCoachOrderById(this.app.state.data.nutrition, orderId)?.order
-    const sent = order?.versions.find(one => one.version === version)
+    const sent = order?.versions.find(candidate => candidate.version === version)
     return sent !== undefined && ['sent', 'accepted'].includes(sent.status)
   }
 
