@@ -33,8 +33,11 @@ export class MenuRecipeActions {
     const orders = day.role === 'canteen' ? day.orders : day.orders.map(({ order }) => order)
     const canteenIds = new Set(orders.map(({ canteenId }) => canteenId).filter(Boolean))
     for (const canteenId of canteenIds) {
-      const isAsked = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.requestedAt.get(canteenId) ?? 0)
-      if (isAsked || canteenId === loadingCanteenId || isPersonalNutritionId(canteenId)) continue
+      const isRecentlyRequested = isWithinLast(
+        FULL_DATA_REFRESH_INTERVAL_MS,
+        this.requestedAt.get(canteenId) ?? 0,
+      )
+      if (isRecentlyRequested || canteenId === loadingCanteenId || isPersonalNutritionId(canteenId)) continue
       const isFound = !catalogs.has(canteenId) && nutrition.recipes.hydrateNutritionRecipeCatalog(canteenId)
       if (isFound) this.app.renderInBackground()
       this.refresh(canteenId, CATALOG_INTERVAL_MS)

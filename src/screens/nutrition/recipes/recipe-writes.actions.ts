@@ -23,8 +23,8 @@ export class RecipeWriteActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Sends a change and returns the recipe as the server has saved it, or null if this failed. A successful
-   * save of `submitted` closes the editor.
+   * Sends a change and returns the recipe as the server has saved it, or null if this failed. A repeated
+   * attempt is recognized by its `fingerprint`. A successful save of `submitted` closes the editor.
    */
   async runNutritionRecipeMutation(
     canteenId: string,
@@ -134,7 +134,8 @@ export class RecipeWriteActions {
       const isFresh = await this.app.nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
       if (!isCurrent()) return
       if (isFresh === null) {
-        // A newer request for the recipes shows its own messages.
+        // Shows no error if a newer request for the recipes has replaced this one, because the newer one
+        // shows its own messages.
         this.end({})
         return
       }

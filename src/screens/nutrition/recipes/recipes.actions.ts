@@ -76,8 +76,8 @@ export class RecipeActions {
   }
 
   /**
-   * Shows the known recipes as read-only until the server has confirmed them. Takes them from memory or else
-   * from local storage. Returns false if there are none.
+   * Makes the known recipes read-only until the server has confirmed them, without a render. Takes them from
+   * memory or else from local storage. Returns false if there are none.
    */
   hydrateNutritionRecipeCatalog(canteenId: string): boolean {
     const { nutrition, state } = this.app

@@ -19,8 +19,8 @@ export function renderNutritionRecipeCatalogScreen(
   const { isOnline } = state
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
-  // The list of canteens belongs to the data of the day. Until the day is loaded, it is unknown whether there
-  // are canteens.
+  // True if the list of canteens is unknown, because it belongs to the data of the day, which is not loaded
+  // yet.
   const isUnread = nutritionUi.isReadingDay || (isOnline && !nutrition)
   if (!canteen && isUnread) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {
