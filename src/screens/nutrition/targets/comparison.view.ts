@@ -21,7 +21,7 @@ export function renderNutritionDailyTargetValues(values: NutritionDailyTargetVal
   </div>`
 }
 
-/** Compares the nutrients of the daily target, of the menu and of what was eaten. */
+/** Renders a comparison of the nutrients in the daily target, in the menu and in what was eaten. */
 export function renderNutritionDailyComparison({
   actual,
   planned,

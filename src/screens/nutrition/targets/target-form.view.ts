@@ -29,8 +29,8 @@ export function renderNutritionDailyTargetForm(
 ): Markup {
   const isAllowed = target ? capabilities.canRevise : capabilities.canCreate
   const subject = `${athleteId} ${selectedDayDate}`
-  // Only one button is highlighted as the next step. If a saved draft can be published, it is the publish
-  // button.
+  // Highlights the save button as the next step, unless a saved draft can be published. Then the publish
+  // button is highlighted.
   const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
   return html`<form
     data-keep="${getDailyTargetFormKey(athleteId, selectedDayDate)}"
@@ -131,8 +131,12 @@ function renderBodyMass(mass: NutritionReferenceBodyMass | null, latest: string,
   </details>`
 }
 
-function renderOptions(options: readonly { value: string; label: string }[], chosen: string): Markup[] {
+function renderOptions(
+  options: readonly { value: string; label: string }[],
+  selectedValue: string,
+): Markup[] {
   return options.map(
-    ({ label, value }) => html`<option value="${value}" ${value === chosen && 'selected'}>${label}</option>`,
+    ({ label, value }) =>
+      html`<option value="${value}" ${value === selectedValue && 'selected'}>${label}</option>`,
   )
 }

@@ -61,7 +61,7 @@ export class TargetActions {
       action === 'publish' ? 'Суточная цель опубликована спортсмену.' : 'Версия суточной цели отменена.',
       api => api.transitionNutritionDailyTarget(action, targetId, versionId, body, key),
     )
-    // A deferred render means that the coach is using the screen now.
+    // Doesn't scroll if a render was deferred, because the coach is then using the screen.
     if (changed && !this.app.deferredTrainingRender) this.scrollToCard(targetId)
   }
 
