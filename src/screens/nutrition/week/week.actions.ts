@@ -112,7 +112,7 @@ export class WeekActions extends Door {
     return closed.flatMap(({ drafts }) => Object.values(drafts))
   }
 
-  /** Includes the open week even if it could not be stored. */
+  /** Returns the weeks in local storage and the open week, which can therefore occur twice. */
   private listWeeks(): NutritionWeekWorkspace[] {
     const { workspace } = this.app.nutrition.nutritionUi.week
     const stored = listNutritionWeekWorkspaces(this.app.state.session.user?.id ?? '')

@@ -141,7 +141,7 @@ function describeDay(week: NutritionWeekUi, date: string): string {
 
 function describeState({ response, workspace }: NutritionWeekUi, date: string): string {
   if (workspace?.drafts[date]) return 'Правки'
-  // Without a response it is unknown whether the day is empty.
+  // Doesn't say that the day is empty if the week was not loaded.
   if (!response) return 'Нет данных'
   const order = getNutritionWeekOrder(response, date)
   return order ? getNutritionOrderStatusLabel(getCurrentNutritionOrderVersion(order)?.status ?? '') : 'Пусто'
