@@ -46,8 +46,8 @@ export class RestrictionActions {
   /** True if a menu was saved after the restrictions were loaded. */
   private isOutdated = false
   /**
-   * The loaded weeks before a break, by athlete and week. Their restrictions still apply after the coach has
-   * saved the first menu after the break.
+   * The loaded weeks before a break, by athlete and week. Stored here, because their restrictions still apply
+   * after the coach has saved the first menu after the break.
    */
   private readonly earlierWeeks = new Map<string, readonly (NutritionWeek | null)[]>()
 

@@ -17,7 +17,8 @@ export class SectionActions {
   switchSection(section: string): void {
     const { nutrition, state } = this.app
     const isHeld = state.isBusy || nutrition.nutritionUi.week.saving
-    // Saves unsaved input to local storage before the week planner is closed. Stays there if this fails.
+    // Saves unsaved input to local storage before the week planner is closed. Doesn't close the week planner
+    // if this fails.
     if (isHeld || !nutrition.week.captureActiveNutritionWeek()) return
     if (section === 'plan-week') nutrition.personalWeek.openPersonalNutritionWeek()
     else if (section === 'week') nutrition.week.opening.openNutritionWeek()
@@ -73,10 +74,11 @@ export class SectionActions {
       return
     }
     this.app.render()
-    // The list of canteens belongs to the data of the day, which may not be loaded yet.
+    // Loads the day, because its data contains the list of canteens.
     const isFresh = await nutrition.day.refreshNutritionData(true)
     if (nutrition.nutritionUi.section !== 'recipes' || opening !== this.recipeOpeningSequence) return
-    // Null means that a newer request for the day has replaced this one and may still be running.
+    // Tries again if the canteens are known now, or if a newer request for the day has replaced this one
+    // (null) and may still be running.
     const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionUi) !== null
     if (isNamed || isFresh === null) this.openRecipes()
   }
