@@ -24,8 +24,8 @@ export function renderTrainingTextWithAbbreviationHints(value: string | number |
 }
 
 /**
- * Binds the abbreviation hints in `scope`. May be called several times for the same elements. The Tab key
- * stops only at the first hint of each abbreviation, because "RPE" can occur at every exercise.
+ * Binds the abbreviation hints in `scope`. Lets the Tab key stop only at the first hint of each abbreviation,
+ * because "RPE" can occur at every exercise. May be called several times for the same elements.
  */
 export function bindTrainingAbbreviationHints(scope: ParentNode): void {
   const reachableAbbreviations = new Set<string | null>()

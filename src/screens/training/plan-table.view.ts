@@ -49,7 +49,7 @@ export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = 
     heading &&
     html`<header class="card-head">
       <h4>${renderTrainingText(heading.name)}</h4>
-      ${heading.target && html`<p data-assigned-block-target>${renderFigures(heading.target)}</p>`}
+      ${heading.target && html`<p data-assigned-block-target>${renderValuesWithUnits(heading.target)}</p>`}
     </header>`
   }${renderAssignedPlanInstructions(block.notes, [dayNotes])}`
 }
@@ -58,7 +58,7 @@ export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = 
 export function renderAssignedPrescription(item: Prescription, commonNotes: CommonNotes = []): Markup {
   const { target, notes } = getAssignedPlanDisplay(item, commonNotes)
   return html`<div data-assigned-prescription>${
-    target && html`<span data-assigned-target>${renderFigures(target)}</span>`
+    target && html`<span data-assigned-target>${renderValuesWithUnits(target)}</span>`
   }${
     notes.length > 0 &&
     html`<span class="for-readers">Пояснение к заданию</span>${notes.map(
@@ -71,7 +71,7 @@ export function renderAssignedPrescription(item: Prescription, commonNotes: Comm
  * Renders a text such as "4 подх. · 30 кг" so that a line can break only after a dot, not between a number
  * and its unit.
  */
-export function renderFigures(text: string): Markup {
+export function renderValuesWithUnits(text: string): Markup {
   const figures = text.split(' · ')
   const last = figures.length - 1
   if (last === 0) return renderTrainingText(text)
@@ -119,7 +119,7 @@ function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
     heading &&
     html`<tr>
       <th scope="rowgroup" ${!heading.target && 'colspan=2'}>${renderTrainingText(heading.name)}</th>
-      ${heading.target && html`<td data-assigned-block-target>${renderFigures(heading.target)}</td>`}
+      ${heading.target && html`<td data-assigned-block-target>${renderValuesWithUnits(heading.target)}</td>`}
     </tr>`
   }${instructions && html`<tr class="plan-block-detail"><td colspan="2">${instructions}</td></tr>`}`
 }

@@ -15,7 +15,11 @@ import type { AssignedExercise } from '../../types/training'
 import type { LoadSource } from '../../types/training-day'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderCoachExecutionCorrectionForm } from './correction-form.view'
-import { renderAssignedPlanInstructions, renderAssignedPrescription, renderFigures } from './plan-table.view'
+import {
+  renderAssignedPlanInstructions,
+  renderAssignedPrescription,
+  renderValuesWithUnits,
+} from './plan-table.view'
 
 /**
  * Renders a block as rows of a plan table: its targets, what was done, its load, and the form with which a
@@ -57,7 +61,7 @@ export function renderExecutionExerciseReadonly(
   const status = `is-${execution.exercises.get(exercise.id) ?? 'missed'}`
   return html`<div class="execution-readonly-exercise card-head ${status}">
     <strong>${renderTrainingText(exercise.name)}</strong>
-    <p>Факт: ${renderFigures(formatExerciseFact(execution, exercise.id))}</p>
+    <p>Факт: ${renderValuesWithUnits(formatExerciseFact(execution, exercise.id))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>
     <span class="chip ${status}">${formatExerciseStatus(execution, exercise.id)}</span>
   </div>`

@@ -52,8 +52,8 @@ export class CoachMessageActions {
   }
 
   /**
-   * Lists the days of messages that are not loaded yet. Stops if a day could not be loaded, because this day
-   * would be requested again and again.
+   * Lists the days of messages that are not loaded yet. Stops if a day could not be loaded. Otherwise this
+   * day would be requested again and again.
    */
   private *listMissingDays(): Generator<string> {
     let lastDay: string | undefined

@@ -5,6 +5,7 @@ import { fetchListedReports } from './history-reports'
 import { bindPlanHistoryEvents } from './plan-history.hooks'
 import { bindAssignedPlanControls, bindPlanSessionEvents } from './plan-session.hooks'
 
+/** Binds the controls of the plans screen, and fetches missing reports if it shows the history. */
 export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-mobile-plans-section', 'click', button =>
     showSection(app, button.dataset['mobilePlansSection']),
