@@ -21,6 +21,10 @@ const BINDERS = [
   bindPersonalWeekHooks,
 ]
 
+/**
+ * Binds the controls of the nutrition screen. Also centers the selected day, and loads the restrictions and
+ * recipes for the menus on the screen.
+ */
 export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-nutrition-view', 'click', ({ dataset }) =>
     app.nutrition.sections.switchSection(dataset['nutritionView'] ?? ''),

@@ -108,8 +108,8 @@ export class RestrictionActions {
 
   /**
    * Fetches the athlete's restrictions again. If there are new ones, for example from another coach, passes
-   * copies of the drafts that include them to `saveDrafts` and throws, so that the coach checks the dishes before
-   * saving.
+   * copies of the drafts that include them to `saveDrafts` and throws, so that the coach checks the dishes
+   * before saving.
    */
   async checkBeforeSave(
     drafts: readonly NutritionCoachDraft[],

@@ -63,7 +63,7 @@ export class SectionActions {
     const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
     nutrition.changeUi({
       error: null,
-      // The request for the recipes of another canteen may still run. Its response will be ignored.
+      // Ends the loading state of another canteen, because the response to its request will be ignored.
       loadingCanteenId: null,
       message: null,
       section: 'recipes',

@@ -74,7 +74,7 @@ export class UnsavedFormActions {
   private showStorageError(): void {
     const { app } = this
     const { error } = app.state
-    // This may be the error of an unsaved menu or week instead, because `getStorageError` returns these
+    // Contains the error of an unsaved menu or week if there is one, because `getStorageError` returns it
     // first.
     const storageError = app.nutrition.getStorageError()
     const isOver = error === NUTRITION_DRAFT_STORAGE_ERROR && !storageError

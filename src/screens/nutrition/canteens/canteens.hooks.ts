@@ -4,6 +4,7 @@ import { FORM_CHANGE_EVENTS } from '../../common/element-state'
 
 const TYPED_FORMS = '[data-nutrition-canteen-form], [data-nutrition-invitation-form]'
 
+/** Binds the forms for canteens and their staff, and restores unsaved input of the forms. */
 export function bindCanteenHooks(app: MobileApp, root: HTMLElement): void {
   const { canteens, unsavedForms } = app.nutrition
   onSubmit(root, 'data-nutrition-canteen-form', form => canteens.createNutritionCanteen(form))

@@ -40,7 +40,7 @@ export function renderNutritionCanteenMemberSetup(
   }: Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionInvitationReceipt'>,
   { facilities }: Pick<NutritionDay, 'facilities'>,
 ): Markup {
-  // The section is always open while it contains an invitation code, because the code is shown only once.
+  // Keeps the section open while it contains an invitation code, because the code is shown only once.
   return html`<details class="card" ${receipt ? html`open` : html`data-keep="canteen staff"`}>
     <summary>Приглашение сотрудника столовой</summary>
     <div class="stack">

@@ -46,7 +46,8 @@ export function renderCoachNutritionDay(
   if (!athleteId) return html`${renderNoAthlete(state)}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
-  // Shows orders that could not be read for every athlete. They have no ID and may belong to any athlete.
+  // Shows unreadable orders to the coach for every athlete. They have no ID, so they may belong to any of
+  // them.
   const unreadable = day.orders.filter(({ order }) => order.id === '')
   const isUnknown = orders.length === 0 && isDayOfOtherAthletes(nutrition, athleteId)
   const existingDrafts = listDraftsWithoutOrder(state, nutrition, athleteId)

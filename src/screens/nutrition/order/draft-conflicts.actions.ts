@@ -78,8 +78,8 @@ export class DraftConflictActions {
   }
 
   /**
-   * Unlocks the draft, so that it can be saved as the version after the one on the server. All confirmations
-   * are removed.
+   * Unlocks the draft and invalidates its confirmations. It can then be saved as the version after the one on
+   * the server.
    */
   rebaseDraft(orderId: string): void {
     const conflict = this.findConfirmedConflict(orderId)

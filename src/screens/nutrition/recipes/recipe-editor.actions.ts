@@ -14,7 +14,7 @@ import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../typ
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 
-/** If one of these fields changes, the coach has to check again what the source of the recipe confirms. */
+/** The fields whose change requires the coach to check again what the source of the recipe confirms. */
 const COMPOSITION_FIELDS =
   '[data-ingredient-field], [data-recipe-field="allergens"], [data-recipe-field="yieldGrams"]'
 

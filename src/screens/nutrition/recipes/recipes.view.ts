@@ -19,8 +19,7 @@ export function renderNutritionRecipeCatalogScreen(
   const { isOnline } = state
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
-  // True if the list of canteens is unknown, because it belongs to the data of the day, which is not loaded
-  // yet.
+  // True if the list of canteens may not be loaded yet. It belongs to the data of the day.
   const isUnread = nutritionUi.isReadingDay || (isOnline && !nutrition)
   if (!canteen && isUnread) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {

@@ -4,6 +4,7 @@ import { FORM_CHANGE_EVENTS, hasFormChanges } from '../../common/element-state'
 
 const FORM = 'data-nutrition-daily-target-form'
 
+/** Binds the form and the buttons of a daily target, and restores unsaved input of the form. */
 export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
   const keep = (form: HTMLFormElement): void => {
@@ -36,7 +37,7 @@ function updateUnsavedState(form: HTMLFormElement): void {
   const { keepVersion, nutritionDailyTargetExpectedVersion: version } = form.dataset
   const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
   if (outdated) outdated.hidden = !isChanged || keepVersion === version
-  // The form of a published target is collapsed. Opens it if it contains unsaved changes.
+  // Opens the collapsed form of a published target if it contains unsaved changes.
   const section = form.closest('details')
   if (section && isChanged) section.open = true
   updatePublishButton(form, isChanged)

@@ -40,7 +40,7 @@ export function renderNutritionWeekDay(
   const { week } = nutritionUi
   const dayMenus = Object.values(state.nutritionDrafts)
   const draft = getNutritionWeekDayDraft({ ...week, dayMenus }, state.selectedDayDate)
-  // A date outside the open week may have been selected on another screen.
+  // Asks the coach to select a day of the open week if another date was selected on a different screen.
   if (!draft) return html`<p class="note">Выберите день недели.</p>`
   const catalog = nutritionUi.catalogs.get(workspace.canteenId)?.catalog
   return html`
