@@ -78,8 +78,8 @@ export class DraftConflictActions {
   }
 
   /**
-   * Unlocks the draft and invalidates its confirmations. It can then be saved as the version after the one on
-   * the server.
+   * Unlocks the draft and invalidates the confirmations of the whole menu. The draft can then be saved as the
+   * version after the one on the server.
    */
   rebaseDraft(orderId: string): void {
     const conflict = this.findConfirmedConflict(orderId)
