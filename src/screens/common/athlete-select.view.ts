@@ -1,7 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
 import type { HasSnapshot } from '../../types/snapshot'
 
-/** Renders an option for each athlete of the team. */
 export function renderAthleteSelectOptions(state: HasSnapshot, selectedAthleteId: string | null): Markup {
   return html`${state.data.athletes.map(
     ({ athleteId, fullName }) =>

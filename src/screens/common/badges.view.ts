@@ -10,8 +10,8 @@ const formatDayOfMonth = createDayFormat({ day: 'numeric' })
 const formatMonth = createDayFormat({ month: 'short' })
 
 /**
- * Renders day and month like a calendar sheet. It is hidden from screen readers, so write the whole date
- * beside it.
+ * Renders day and month like a calendar sheet. Screen readers skip the badge, so write the whole date beside
+ * it.
  */
 export function renderDateBadge(date: string | null): Markup {
   return html`<span class="date-badge" aria-hidden="true">${formatDayOfMonth(date)} <small>${formatMonth(date)}</small></span>`

@@ -49,8 +49,8 @@ export function renderSaveLabel(key: string, label: string, busyLabel = SAVING):
 }
 
 /**
- * Updates all controls and labels that depend on running operations. Also works while a field in use delays
- * the next render.
+ * Disables or enables controls and changes their labels without a render, according to the running
+ * operations. Replaces no element, so a field in use is not disturbed.
  */
 export function showBusyState(
   root: ParentNode,

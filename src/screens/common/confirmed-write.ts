@@ -8,15 +8,15 @@ import { beginOperation, type OperationOptions, type UserOperation } from './use
 
 interface ConfirmedWriteOptions extends OperationOptions {
   /**
-   * What the write is about, from `describeSubject`. An error message begins with it if the user has moved on
-   * to another athlete or view.
+   * A sentence about what the write changes, from `describeSubject`. An error message begins with it if the
+   * user has moved on to another athlete or view.
    */
   subject?: string
 }
 
 /**
- * Begins the write: sets the busy flag and renders the app. Running requests for training data discard their
- * responses from now on, because these may lack the change.
+ * Begins a write that the user waits for: sets the busy flag and renders the app. Running requests for
+ * training data discard their responses from now on, because these may lack the change.
  */
 export function beginConfirmedWrite(
   app: MobileApp,

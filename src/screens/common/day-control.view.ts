@@ -11,12 +11,12 @@ const STEPS: [shift: string, label: string][] = [
   ['1', 'Завтра'],
 ]
 
-/** For how many days an unanswered report of pain is counted beside the buttons. */
+/** Unanswered reports of pain are counted beside the controls if they are at most this many days old. */
 const PAIN_DAYS = 7
 
 /**
- * Renders the controls with which a coach selects a day. Lists the days of one athlete, or of the whole team
- * without an athlete.
+ * Renders the controls with which a coach selects a day. The list contains the days with data of the athlete,
+ * or of the whole team if `athleteId` is null.
  */
 export function renderCoachDayControl(
   state: Pick<AppState, 'data' | 'queue' | 'selectedDayDate' | 'session'>,
@@ -39,8 +39,8 @@ export function renderCoachDayControl(
   const recentPainDays = painDays.filter(
     day => day !== selectedDayDate && day <= today && day >= addDays(today, -PAIN_DAYS),
   )
-  // Counts each report of pain beside one control only: a button that leads to its day, or else the list of
-  // days.
+  // Counts each report of pain only one time: on the button that selects its day, or on the list of days if
+  // there is no such button.
   const buttonByDay = new Map([
     [dayBefore, '-1'],
     [today, 'today'],
@@ -64,7 +64,7 @@ export function renderCoachDayControl(
   </section>`
 }
 
-/** Memoized because every render needs this list, and a season has thousands of signals. */
+/** Cached between renders, because a season has thousands of signals. */
 const listUnansweredSignals = memoize((signals: CoachDiaryInboxSignal[]) =>
   signals.filter(({ status }) => status === 'needs_response'),
 )

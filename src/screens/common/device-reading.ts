@@ -17,19 +17,22 @@ export class DeviceReading {
   constructor(
     readonly app: MobileApp,
     /**
-     * True if the app has started the device read by itself. It opens no permission screen and shows no
-     * messages.
+     * True if the app has started the device read by itself. A silent device read opens no permission screen
+     * and shows no messages.
      */
     readonly isSilent: boolean,
-    /** Returns false after the athlete has signed out or revoked the consent to read health data. */
+    /**
+     * Returns false if the result must be discarded, for example after the user has signed out or revoked the
+     * consent to read health data.
+     */
     readonly isCurrent: () => boolean,
   ) {
     this.screen = app.state.selectedScreen
   }
 
   /**
-   * Disables the controls that start a device read, and shows the message. Does nothing if the device read is
-   * silent.
+   * Disables the controls that start a device read, and shows the message. Does nothing for a silent device
+   * read.
    */
   begin(message: string): void {
     if (this.isSilent) return
@@ -38,7 +41,7 @@ export class DeviceReading {
     this.app.update({ error: null, isReadingDevice: true, message })
   }
 
-  /** Shows the current step, unless the user has moved on to another screen. */
+  /** Shows the current step as a status message, unless the user has moved on to another screen. */
   tell(message: string): void {
     if (this.isSilent || !this.isCurrent()) return
     const isVisible = this.app.state.selectedScreen === this.screen
@@ -74,8 +77,8 @@ export class DeviceReading {
   }
 
   /**
-   * Enables the controls that start a device read if `end` was not called. Does nothing if another device
-   * read has begun.
+   * Enables the controls that start a device read. Call this in `finally`, in case `end` was not called. Does
+   * nothing if another device read has begun.
    */
   leave(): void {
     const patch = this.release()

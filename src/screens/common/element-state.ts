@@ -2,9 +2,9 @@ import type { UnsavedFormInput } from '../../types/form-draft'
 
 /**
  * Element state: what the user has changed in an element, for example an open section, a scroll position or
- * input. A render replaces all elements, so their state is captured before and restored afterwards. This
- * applies to elements with a `data-keep` attribute. Its value identifies the element, and usually includes
- * the version of the record: state is not restored for another version.
+ * input. A render replaces all elements, so the state of elements with a `data-keep` attribute is captured
+ * before and restored afterwards. The value of `data-keep` usually contains the version of the record: state
+ * is not restored for another version.
  */
 export type KeptParts = ReadonlyMap<string, ElementState>
 
@@ -23,7 +23,7 @@ interface ElementState {
 type ControlValue = string | boolean
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-/** Returns the element states on the page. Call this before a render, and `restoreParts` after it. */
+/** Returns the element states of the page. Call this before a render, and `restoreParts` after it. */
 export function rememberParts(root: ParentNode): KeptParts {
   return new Map(findKeptElements(root).map(element => [getElementKey(element), readElementState(element)]))
 }
@@ -67,9 +67,9 @@ export function hasFormChanges(form: HTMLFormElement): boolean {
 }
 
 /**
- * Captures the input of a form when it is sent. Call the returned function after the server or the queue has
- * accepted this input: it resets the form. If the user has changed the form since, the function keeps the
- * input and sets `data-keep` to `nextKey`.
+ * Captures the input of a form when it is sent. Returns a function that resets the form: call it after the
+ * server has accepted the input. If the user has typed more in the meantime, this function keeps the input
+ * and sets `data-keep` to `nextKey`, so that the form of the saved record shows it.
  */
 export function captureKeptForm(root: ParentNode, form: HTMLFormElement): (nextKey?: string) => void {
   const key = getElementKey(form)
@@ -115,9 +115,8 @@ function serializeChanges(form: HTMLFormElement): string {
 }
 
 /**
- * Returns the controls that the user has changed. The others will show the newest data after a render. If
- * there is any change, all selects are included, because a new list of options could begin with a different
- * one.
+ * Returns the values of the controls that the user has changed. Unchanged controls are left out, so that they
+ * show the newest data after a render.
  */
 function readChanges(form: HTMLFormElement): Map<string, ControlValue> {
   const changes = new Map<string, ControlValue>()
@@ -132,6 +131,8 @@ function readChanges(form: HTMLFormElement): Map<string, ControlValue> {
     }
   }
   if (changes.size === 0) return changes
+  // Also returns unchanged selects. Otherwise a select without a default would show another option if the list
+  // of options begins differently after the render.
   for (const control of controls) {
     if (control instanceof HTMLSelectElement) changes.set(getKey(control), control.value)
   }
@@ -164,7 +165,9 @@ function findControls(form: HTMLFormElement): Control[] {
   )
 }
 
-/** Checkboxes and radio buttons can share a name, so their value is added. */
+/**
+ * Returns the name of the control. For checkboxes and radio buttons, which can share a name, adds the value.
+ */
 function getKey(control: Control): string {
   return isCheckable(control) ? `${control.name} ${control.value}` : control.name
 }
@@ -173,7 +176,7 @@ function isCheckable(control: Control): control is HTMLInputElement {
   return control.type === 'checkbox' || control.type === 'radio'
 }
 
-/** If no option is selected by default, the browser selects the first one. */
+/** Returns 0 if no option is selected by default, because browsers then select the first one. */
 function getDefaultIndex({ options }: HTMLSelectElement): number {
   return Math.max(
     0,

@@ -22,8 +22,8 @@ export async function readEach<Item>(
 }
 
 /**
- * Runs `runReads`, then saves the data of all its requests to local storage at once. Also saves it if
- * `runReads` fails. The requests must use the option `isOneOfMany`, so that they don't save it themselves.
+ * Runs `runReads`, then saves the data of all its requests to local storage in one step, even if `runReads`
+ * fails. The requests must use the option `isOneOfMany`. Otherwise each of them would also save the data.
  */
 export async function storeOnce(app: MobileApp, runReads: () => Promise<void>): Promise<void> {
   const owner = app.captureSignedInUser()

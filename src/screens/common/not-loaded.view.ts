@@ -21,7 +21,7 @@ export function describeMissingResults(state: ReadsState): string {
 
 /**
  * True if missing data can be loaded now. False without a connection, after the login session has expired,
- * and after a request for the data of a screen has failed, until it succeeds.
+ * and after a failed request for data that the screen needs, until this request succeeds.
  */
 export function canRead({ connection, isOnline }: ReadsState): boolean {
   return (
@@ -30,7 +30,8 @@ export function canRead({ connection, isOnline }: ReadsState): boolean {
 }
 
 /**
- * Renders the empty card if the data is loaded. Otherwise renders a card that says that it isn't loaded yet.
+ * Renders a card with the title and the text, for a list that is loaded but empty. If the list isn't loaded
+ * yet, the card says this instead.
  */
 export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: string, text: string): Markup {
   return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')

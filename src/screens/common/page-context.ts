@@ -2,8 +2,8 @@ import type { MobileApp } from '../app/mobile-app'
 
 /**
  * Returns a key for what the app shows: the user, the screen, the athlete, the day and the open training
- * session. While the key stays the same, renders wait for a field in use. After a change they don't, because
- * the field belongs to something else.
+ * session. While the key stays the same, a field in use delays renders. After a change it doesn't, because
+ * the field belongs to the previous content.
  */
 export function getScreenContextKey(app: MobileApp): string {
   const { session, ...state } = app.state

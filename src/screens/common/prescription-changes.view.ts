@@ -8,8 +8,8 @@ import type { AppState } from './state'
 type ChangesState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'session'>
 
 /**
- * Renders the exercises that a coach has changed in a plan, for one athlete or for all. For athletes, changes
- * that they need not confirm are collapsed.
+ * Renders the exercises that a coach has changed in a plan, for one athlete or for all. An athlete sees
+ * changes that need no confirmation in a collapsed section.
  */
 export function renderPrescriptionChanges(state: ChangesState, athleteId?: string | null): Markup | null {
   const { prescriptionChanges = [], prescriptionChangesUnavailable } = state.data

@@ -1,7 +1,10 @@
 import { html, type Markup } from '../../lib/markup'
 import type { CoachAthlete } from '../../types/coach-review'
 
-/** Renders the title of a screen. Coaches see there if no athlete is selected. */
+/**
+ * Renders the title of a screen and the detail below it. If a coach hasn't selected an athlete, says this
+ * instead of the detail.
+ */
 export function renderCoachContextScreenHead(
   isCoachView: boolean,
   title: string,

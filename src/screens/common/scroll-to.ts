@@ -1,7 +1,10 @@
-/** How long taps are ignored after the content under the finger has changed. */
+/** How long taps are ignored after the content under the finger has changed, in milliseconds. */
 export const REACTION_MS = 500
 
-/** Ignores taps on the element for half a second, because they were meant for what was there before. */
+/**
+ * Ignores taps on the element for half a second, because the user may have meant them for the previous
+ * content.
+ */
 export function letBeSeen(element: HTMLElement): void {
   element.style.pointerEvents = 'none'
   setTimeout(() => element.style.removeProperty('pointer-events'), REACTION_MS)

@@ -1,10 +1,10 @@
 import type { MobileApiClient } from '../../api/client'
 import type { MobileApp } from '../app/mobile-app'
 
-/** The login session that was active at a certain time. */
+/** The login session at the start of an operation. */
 export interface SignIn {
   ownerId: string | undefined
-  /** Returns false after the user has signed out or changed. */
+  /** Returns false after the user has signed out or signed in again. */
   isCurrent: () => boolean
 }
 

@@ -50,7 +50,10 @@ export interface AppState extends StoredState, ViewState {
   busyWith: string | null
   /** True during a device read that the user has started. Other operations are possible at the same time. */
   isReadingDevice: boolean
-  /** Identifies the save button whose operation runs, so that only its label changes (`renderSaveLabel`). */
+  /**
+   * The key of the save button whose operation runs. Only the label of this button changes (see
+   * `renderSaveLabel`).
+   */
   savingKey: string | null
   /** True while the queue is being sent. Silent flushes don't set it. */
   isSyncing: boolean
@@ -86,8 +89,8 @@ export interface ViewState {
   coachDiaryInboxSignalId: string | null
   coachDiaryResponseDraft: CoachDiaryResponseDraft | null
   /**
-   * Messages that the athlete has confirmed since the screen was opened. They stay in their place until it is
-   * left.
+   * Messages that the athlete has confirmed since opening the screen. They stay in their place on the screen
+   * until the athlete leaves it.
    */
   confirmedMessageIds?: readonly string[]
   directWatchDiagnostic: DirectWatchDiagnosticState
@@ -96,8 +99,8 @@ export interface ViewState {
   executionEditSessionKey: string | null
   executionOpenSessionKey: string | null
   /**
-   * True while a user whose login session has expired signs in again. What was open before is restored
-   * afterwards.
+   * True while a user whose login session has expired signs in again. The sign-in form covers the current
+   * screen, which is restored afterwards.
    */
   isSignInOpen: boolean
   planDateFilter: string | null
@@ -138,7 +141,7 @@ export function createAppState(
   }
 }
 
-/** Closes all detail views of the watch tab. */
+/** The change of the state that closes all detail views of the watch tab. */
 export const CLOSED_WATCH_VIEWS = {
   watchDetailMetric: null,
   watchSettingsOpen: false,

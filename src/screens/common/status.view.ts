@@ -8,8 +8,8 @@ type StatusState = Pick<
 >
 
 /**
- * Renders the status message and the error message. Screen readers read the first at the next pause, and the
- * second at once.
+ * Renders the status message and the error message. Screen readers read the status message at the next pause,
+ * and the error message immediately.
  */
 export function renderStatus(state: StatusState): Markup {
   return html`<div class="status-lines${isSignInNeeded(state) && ' is-expired'}">
@@ -19,7 +19,9 @@ export function renderStatus(state: StatusState): Markup {
   </div>`
 }
 
-/** Returns the error. Without an error, returns the notice that the login session has expired, if it has. */
+/**
+ * Returns the error message. Without one, returns the notice that the user must sign in again, if necessary.
+ */
 export function getShownError(state: StatusState): string | null {
   return state.error ?? (isSignInNeeded(state) ? SESSION_EXPIRED_MESSAGE : null)
 }

@@ -4,19 +4,23 @@ import type { AppState } from './state'
 
 export interface OperationOptions {
   /**
-   * Returns a key for what the operation is about, by default the selected athlete and day. If the key has
-   * changed at the end, the user doesn't see the result message.
+   * Returns a key for what the operation is about, by default the selected athlete and day. If the key is
+   * different at the end, the user has moved on and doesn't see the result message.
    */
   describeView?: (state: AppState) => string | null
   /** Changes of the state at the start, for example the first message. */
   patch?: Partial<AppState>
-  /** True if the user doesn't wait for the operation. It doesn't set the busy flag and shows no messages. */
+  /**
+   * True if the user doesn't wait for the operation. A silent operation doesn't set the busy flag and shows
+   * no messages.
+   */
   isSilent?: boolean
 }
 
 /**
- * Begins an operation: sets the busy flag and renders the app. Read the form before this call, because the
- * render may replace it. `name` is stored in `busyWith`, which shows an operation that never ends.
+ * Begins an operation: sets the busy flag, removes old messages and renders the app. Read the form before
+ * this call, because the render may replace it. `name` identifies the operation in `busyWith`, for example if
+ * it never ends.
  */
 export function beginOperation(app: MobileApp, name: string, options: OperationOptions = {}): UserOperation {
   const operation = new UserOperation(
@@ -30,13 +34,15 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
 }
 
 /**
- * An operation for the user who is signed in at its start. Finish it with `end`, or with the changes from
- * `release`.
+ * An operation for the user who is signed in at its start. Finish it with `end`, or apply the change that
+ * `release` returns.
  */
 export class UserOperation {
   readonly owner: SignedInUser
   readonly #view: string | null
-  /** The `busyGeneration` after this operation has set the busy flag. Null if it hasn't set the flag. */
+  /**
+   * The value of `busyGeneration` after this operation has set the busy flag. Null if it hasn't set the flag.
+   */
   #flag: number | null = null
 
   constructor(
@@ -50,8 +56,8 @@ export class UserOperation {
   }
 
   /**
-   * Renders the busy state. If another operation has already set the busy flag, leaves the flag to that
-   * operation.
+   * Sets the busy flag, removes old messages, applies `patch` and renders. If another operation has already
+   * set the busy flag, only that operation can clear it.
    */
   show(patch: Partial<AppState> = {}): void {
     const isFirst = !this.app.state.isBusy

@@ -29,7 +29,10 @@ export function formatWatchProviderLabel(summary: Summary, resolution: Resolutio
   return isWatch ? 'Часы' : 'Health Connect'
 }
 
-/** Returns the source with the time of its last update, or the source that will be read. */
+/**
+ * Returns the source of the day with the time of its last update. Without data for the day, returns the
+ * source that will be read.
+ */
 export function formatWatchSourceHint(summary: Summary, resolution: Resolution = null): string {
   if (summary) return `${formatWatchProviderLabel(summary)} · ${formatSyncedAt(summary)}`
   if (isAppleHealthRuntime()) return 'Apple Health и разрешения iPhone'
