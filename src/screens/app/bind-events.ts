@@ -21,9 +21,7 @@ import { bindWatchLinkHooks } from '../watch-link/watch-link.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindShellHooks } from './shell.hooks'
 
-/**
- * Each function binds event handlers to the controls that it finds on the page. Their order doesn't matter.
- */
+/** Functions that bind event handlers to the controls on the page. Their order doesn't matter. */
 const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindShellHooks,
   bindSessionHooks,

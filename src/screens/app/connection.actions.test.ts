@@ -41,7 +41,7 @@ it.each([
   },
 )
 
-it('after the login session has expired, sends one request for the user for all reads, and sends the reads if the session is valid again', async () => {
+it('after the login session has expired, checks the user with one request, and sends the other requests only if the session is valid again', async () => {
   const coach = openSignedInApp(COACH)
   coach.app.update({ connection: { session: 'expired', failedReads: [] }, error: SESSION_EXPIRED_MESSAGE })
   coach.records['/coach/diary'] = {}

@@ -42,7 +42,8 @@ export class ConnectionActions {
       this.showConnection(withMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
-    // Without a token, the browser identifies the user by a cookie, which may belong to the next user by now.
+    // Refuses the request if another user has signed in since. Without a token, the browser identifies the
+    // user by a cookie, so the request would be sent for the new user.
     const isSignedIn = () => {
       const { user } = this.app.state.session
       const isOwn = sessionToken !== null || user === null || user.id === signIn.ownerId
@@ -75,8 +76,9 @@ export class ConnectionActions {
   }
 
   /**
-   * Call this after a full refresh that began at `startedAt`. Removes older entries from `missedReads`: they
-   * are for data that the screen no longer needs, for example for another day.
+   * Removes the entries of `missedReads` that are older than `startedAt`. Call this after a full refresh,
+   * with the time of its start: older entries are for data that the screen no longer needs, for example for
+   * another day.
    */
   removeMissedReads(startedAt: number): void {
     const { connection } = this.app.state
@@ -112,8 +114,8 @@ export class ConnectionActions {
     this.confirmation ??= this.fetchSignedInUser(client, signIn)
       .catch((error: unknown) => {
         if (error instanceof MobileApiError && error.statusCode === 401) throw error
-        // Reports this as a missing response. The server has refused only the request for the user, not the
-        // requests that wait for it.
+        // Reports any other failure as a missing response, without its status code. The server has refused
+        // only the request for the user, not the requests that wait for the result.
         throw new MobileApiError(getErrorMessage(error, ''), null)
       })
       .finally(() => {
@@ -135,7 +137,7 @@ export class ConnectionActions {
     }
     if (!isCurrent()) return
     this.confirmUserOrThrow(response, ownerId)
-    // An expired session becomes valid again if the same user signs in in another tab.
+    // Marks an expired login session as valid again, because the same user has signed in in another tab.
     const { connection, error } = this.app.state
     if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
     this.showConnection({ ...connection, session: 'verified' })
@@ -157,7 +159,7 @@ function withMissedRead(
   return { ...connection, missedReads: isMissed ? { ...others, [path]: Date.now() } : others }
 }
 
-/** Doesn't touch an unchanged text, because screen readers would read it again. */
+/** Replaces the text only if it has changed, because screen readers read each replaced text again. */
 function setText(element: Element | null, text: string): void {
   if (element && element.textContent !== text) element.textContent = text
 }

@@ -23,7 +23,7 @@ export function mobileConnectionStatus(state: AppState): ConnectionStatus {
     isOnline,
     isSyncing,
     pendingCount: pending.length,
-    // A failed write that will be sent again counts as pending and as failed.
+    // Counts a failed write that will be sent again as pending and as failed.
     failedCount: invalid.length + pending.filter(action => action.lastError).length,
     savedAt: data.savedAt,
   })

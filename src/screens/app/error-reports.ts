@@ -6,8 +6,8 @@ const REPORT_LIMIT = 10
 const PLATFORM_LIMIT = 128
 
 /**
- * Reports uncaught errors to the server: each error only once, and at most ten until the app is started
- * again.
+ * Reports uncaught errors to the server. Until the app is started again, reports each error only one time and
+ * at most ten errors.
  */
 export class ErrorReports {
   private readonly reported = new Set<string>()

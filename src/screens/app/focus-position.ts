@@ -1,10 +1,13 @@
 export const CONTROLS = 'a, button, input, select, summary, textarea'
 /**
- * Section heads, filters and checkboxes. They stay in the same place of the screen when they are pressed,
- * because the user often presses the next one right after that.
+ * Section heads, filters and checkboxes. A render keeps them in the same place of the screen when they are
+ * pressed, because the user often presses the next one right after that.
  */
 const FIXED_CONTROLS = 'summary, [aria-pressed], [type=checkbox]'
-/** How many controls before the used one are stored. They are needed if the used control no longer exists. */
+/**
+ * How many controls before the used one are stored. If the used control no longer exists after a render, the
+ * nearest of them shows where it was.
+ */
 const MAX_NEIGHBORS = 60
 
 interface StoredControl {
@@ -21,7 +24,8 @@ interface StoredControl {
  */
 let lastUsed: Element | null = null
 /**
- * The control that the next Tab will reach after the last render. Null as soon as the user uses any control.
+ * The control that the Tab key will focus next, as set by the last render. Null as soon as the user uses any
+ * control.
  */
 let nextTabStop: Element | null = null
 
@@ -31,14 +35,11 @@ export function trackUsedControls(root: HTMLElement): void {
     nextTabStop = null
   }
   root.addEventListener('focusin', storeControl)
-  // Listens in the capture phase, because the control's own click handler may render.
+  // Listens in the capture phase, so that the control is stored before its own click handler renders.
   root.addEventListener('click', storeControl, { capture: true })
 }
 
-/**
- * Returns the focused element. Without one, returns the last used control: a render may follow a press much
- * later.
- */
+/** Returns the focused element. If nothing has the focus, returns the control that the user has used last. */
 export function getLastUsedControl(): Element | null {
   const { activeElement } = document
   return activeElement === document.body ? lastUsed : activeElement
@@ -63,10 +64,10 @@ export class FocusPosition {
     const used = getLastUsedControl()
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
     this.fixedTop = used?.isConnected && used.matches(FIXED_CONTROLS) ? getVisibleTop(used) : null
-    // The user hasn't used a control since the last render, so the stored position is still right.
+    // Keeps the stored position if the user hasn't used a control since the last render.
     if (!used?.isConnected || used === nextTabStop) return
     const controls = findControls(root)
-    // If the focus is on a heading or a form, the position is the first control after it.
+    // If the focus is on a heading or a form, stores the first control after it.
     const at = controls.findIndex(control => control === used || isAfter(control, used))
     const pressed = controls[at]
     if (!pressed) {
@@ -86,7 +87,7 @@ export class FocusPosition {
   }
 
   restore(root: HTMLElement): void {
-    // Something already has the focus again, for example a button with a `data-keep` attribute.
+    // The focus may already be restored, for example to a button with a `data-keep` attribute.
     const hasFocus = document.activeElement !== document.body
     const [pressed, ...neighbours] = this.storedControls
     if (!pressed || (hasFocus && this.fixedTop === null)) return
@@ -98,8 +99,8 @@ export class FocusPosition {
     }
     if (hasFocus) return
     if (sameControl) {
-      // Links and section heads get the focus itself, because they don't delay renders. So a render between
-      // the Tab key and the Enter key doesn't matter.
+      // Focuses links and section heads again, so that the Enter key still works after the render. This is
+      // possible because, unlike fields and buttons, they don't delay later renders.
       if (this.isFocused && sameControl instanceof HTMLElement && sameControl.matches('a, summary')) {
         sameControl.focus({ preventScroll: true })
       } else {
@@ -117,7 +118,8 @@ export class FocusPosition {
   }
 
   /**
-   * Focuses the used control when the user returns to a view. Returns false if the control no longer exists.
+   * Continues at the stored control when the user returns to a view: the next Tab reaches this control, or it
+   * gets the focus itself if it is a button with `data-keep`. Returns false if the control no longer exists.
    */
   focus(root: HTMLElement): boolean {
     const [pressed] = this.storedControls
@@ -162,7 +164,7 @@ function findHeads(control: Element): Element[] {
   return heads
 }
 
-/** False for hidden controls, and for controls in a closed section except its head. */
+/** True if the control is visible. In a closed section, only the head is visible. */
 function isReachable(control: Element): boolean {
   const section = control.matches('summary') ? control.parentElement?.parentElement : control
   return !section?.closest('details:not([open]), [hidden]')
@@ -194,7 +196,10 @@ function getControlKey(control: Element): string {
   ])
 }
 
-/** Leaves out attributes that a save or an operation changes: versions and those of disabled controls. */
+/**
+ * Returns the data attributes of the element. Leaves out versions and `data-locked-…`, which a save or an
+ * operation changes.
+ */
 function getDataAttributes(element: Element | null | undefined): unknown {
   if (!(element instanceof HTMLElement)) return null
   return Object.entries(element.dataset).filter(([hook]) => !/^locked|(Version|Revision)$/.test(hook))
@@ -206,15 +211,15 @@ function isClosedHead(control: Element | undefined): control is HTMLElement {
 }
 
 /**
- * Makes the next Tab reach the control, without focusing the control itself, because this would delay renders
- * in the background. For this, an element right before the control gets the focus for a moment.
+ * Makes the next Tab reach the control. Doesn't focus the control itself, because this would delay renders in
+ * the background. Instead, an element right before the control (the marker) gets the focus for a moment.
  */
 function setNextTabStop(control: Element, controls: readonly Element[]): void {
   const before = controls[controls.indexOf(control) - 1]
-  // If a closed section comes before the control, focuses the head of this section. From a marker between
-  // them, browsers would go back to the head.
+  // Uses the head of a closed section as the marker if it comes right before the control. From a new marker
+  // after the section, browsers would go back to its head.
   const marker = isClosedHead(before) ? before : insertMarker(control)
-  // Hides these events from the app, because the user has not moved the focus.
+  // Hides the focus events from the app, because the user has not moved the focus.
   const hideEvent = (event: Event) => event.stopPropagation()
   for (const type of ['focusin', 'focusout']) marker.addEventListener(type, hideEvent)
   marker.focus({ preventScroll: true })
@@ -229,8 +234,8 @@ function insertMarker(control: Element): HTMLElement {
   // Takes the marker out of the layout. In a grid, it would create a gap for a moment, and browsers would
   // scroll.
   marker.className = 'for-readers'
-  // Inserts the marker of a section head before the section, because nothing but the head can get the focus
-  // in a closed section.
+  // Inserts the marker for a section head before the whole section. In a closed section, nothing but the head
+  // can get the focus.
   const place = control.matches('summary') ? control.parentElement : control
   place?.before(marker)
   return marker

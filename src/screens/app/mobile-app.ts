@@ -98,10 +98,14 @@ export class MobileApp {
    */
   lastFullRefreshAt = 0
   /**
-   * Maps the key of each partition (one kind of data about one athlete and day) to when it was applied last.
+   * The last response for each partition (one kind of data about one athlete and day). `version` is the value
+   * of `trainingApplyGeneration` when the response was applied.
    */
   readonly appliedTrainingPartitions = new Map<string, AppliedTrainingPartition>()
-  /** Maps each athlete to the `trainingApplyGeneration` of the last page of the plan history. */
+  /**
+   * Maps each athlete to the value of `trainingApplyGeneration` when a page of the plan history was applied
+   * last.
+   */
   readonly appliedHistoryPages = new Map<string, number>()
   /** Maps each request for training data to its last response. */
   readonly trainingResponses = new Map<string, SeenTrainingResponse>()
@@ -120,7 +124,9 @@ export class MobileApp {
   /** The state of the visible plans screen. Null on other screens. */
   renderedPlansUi: PlansUiState | null = null
   mountedLineCharts: MountedLineChart[] = []
-  /** Maps the save key of each running save to the `sessionGeneration` at its start. */
+  /**
+   * The running saves of planned exercises. Maps the key of each save to `sessionGeneration` at its start.
+   */
   readonly assignedExerciseSavesInFlight = new Map<string, number>()
 
   readonly menstrualJournal = new MenstrualJournalController()
@@ -167,8 +173,8 @@ export class MobileApp {
   }
 
   /**
-   * Changes the state without a render. Also updates the fields that belong to `isBusy`, and saves changed
-   * drafts of menus to local storage.
+   * Changes the state without a render. A change of `isBusy` also resets the fields that belong to it, and
+   * changed drafts of menus are saved to local storage.
    */
   setQuietly(patch: Partial<AppState>): void {
     Object.assign(this.state, patch)

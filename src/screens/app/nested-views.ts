@@ -22,15 +22,15 @@ type View = Pick<AppState, (typeof VIEW_FIELDS)[number]>
 
 interface OpenView {
   view: View
-  /** The scroll position when the user opened the next view. */
+  /** The scroll position when another view covered this one. */
   scrollTop: number
   focusPosition: FocusPosition
 }
 
 /**
  * Nested views: the views that are open, each covering the one before. The browser history has one entry for
- * each covered view, so the back button of the phone closes the last view. Every render compares
- * `VIEW_FIELDS`, so views need not be registered.
+ * each covered view, so the back button of the phone closes the last view. A view is opened or closed by
+ * changing one of `VIEW_FIELDS`: each render compares them with the open views.
  */
 export class NestedViews {
   /** From the outermost view to the visible one. */
@@ -45,7 +45,8 @@ export class NestedViews {
   private isHistoryMoving = false
 
   constructor(private readonly app: MobileApp) {
-    // Turns off the scrolling of the browser. It would happen later, to the position of another view.
+    // Turns off the browser's own scroll restoration, which would scroll to the position of another view
+    // after the render.
     history.scrollRestoration = 'manual'
   }
 
@@ -58,7 +59,9 @@ export class NestedViews {
     this.app.update(patch)
   }
 
-  /** Closes the view that covers a screen, for example an open report or workout. */
+  /**
+   * Closes the view that covers a screen: an open report, the details of a workout, or the privacy screen.
+   */
   closeNestedView(): void {
     const { coachDeviceWorkoutDetailId, selectedScreen, session } = this.app.state
     const covered = this.views.at(-2)
@@ -95,9 +98,8 @@ export class NestedViews {
   }
 
   /**
-   * Compares the state with the open views, and updates them and the browser history. Call this before a
-   * render, and the returned function after it: this function sets the scroll position and the focus if the
-   * view has changed.
+   * Updates the open views and the browser history if the state shows another view. Call this before a
+   * render, and the returned function after it: it sets the scroll position and the focus in the new view.
    */
   updateOpenViews(): () => void {
     const { app } = this
@@ -120,7 +122,8 @@ export class NestedViews {
     }
     const index = this.views.findIndex(covered => isSameView(covered.view, view))
     const returnedView = this.views[index]
-    // The back button never returns to the questions of the first start.
+    // After the onboarding, discards the previous views, so that the back button never returns to its
+    // questions.
     const isOutermost = isReplacing || previous?.view.selectedScreen === 'health-onboarding'
     if (returnedView) this.views.length = index + 1
     else this.views = [...(isOutermost ? listViewsBelow(view) : this.views), createOpenView(view)]
@@ -129,14 +132,15 @@ export class NestedViews {
     return () => {
       if (!returnedView?.focusPosition.focus(app.root)) focusScreenStart(app.root)
       if (returnedView) app.scrollToPlace(returnedView.scrollTop)
-      // Scrolls at once, because the caller may then scroll to a part of the view.
+      // Scrolls immediately and not on the next frame, because the caller may then scroll to a part of the
+      // view.
       else window.scrollTo(0, 0)
     }
   }
 
   /**
    * Adds or removes history entries until there is one for each covered view. Does nothing while the browser
-   * is going back, which takes a moment: `handlePopState` calls this again afterwards.
+   * is still going back: `handlePopState` calls this again afterwards.
    */
   private syncHistory(): void {
     const covered = Math.max(0, this.views.length - 1)
@@ -159,8 +163,8 @@ function createOpenView(view: View): OpenView {
 }
 
 /**
- * Returns the views below a view that was opened from a tab. There are none, except for a report in the
- * inbox: it covers the list of reports.
+ * Returns the views that a view covers if it was opened from a tab. Only an open report in the inbox covers
+ * one: the list of reports.
  */
 function listViewsBelow(view: View): OpenView[] {
   const isReport = view.selectedScreen === 'inbox' && view.coachDiaryInboxSignalId !== null

@@ -14,7 +14,7 @@ export function listenToPage(app: MobileApp): void {
     storeMemoryFormDrafts()
   }
   window.addEventListener('pagehide', saveUnsavedInput)
-  // A phone may close a hidden app without any further event.
+  // Also saves when the app is hidden, because a phone may close a hidden app without any further event.
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') saveUnsavedInput()
   })

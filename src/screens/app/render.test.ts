@@ -37,7 +37,7 @@ describe('while the athlete types in the session diary', () => {
     expect(render).toHaveBeenCalledOnce()
   })
 
-  it('does not replace the field after other changes either, also if an error was shown in the background', () => {
+  it('keeps the field when a new message appears, even if an error was shown in the background before', () => {
     app.updateInBackground({ error: 'Сервер недоступен' })
     app.update({ message: 'Сохранено на сервере' })
     expect(document.activeElement).toBe(field)
@@ -45,7 +45,7 @@ describe('while the athlete types in the session diary', () => {
   })
 
   it.each([
-    ['an error in what the athlete has entered', { error: 'Выберите, как прошла тренировка.' }],
+    ['a validation error', { error: 'Выберите, как прошла тренировка.' }],
     ['the start of an operation', { isBusy: true }],
     ['a change of the day', { selectedDayDate: '2024-02-29' }],
   ])('replaces the field at once after %s', (_case, patch) => {

@@ -29,8 +29,8 @@ import { captureScrollAnchor } from './scroll-anchor'
 import { renderAppShell } from './shell.view'
 
 /**
- * Renders the whole app from the state without disturbing the user. A render waits while it would replace a
- * control in use. It restores what was open, typed and scrolled.
+ * Renders the whole app from the state without disturbing the user. Defers a render that would replace a
+ * control in use. After a render, restores open sections, unsaved input, scroll positions and the focus.
  */
 export class RenderCycle {
   /** The `getScreenContextKey` key of the last render. */
@@ -60,15 +60,15 @@ export class RenderCycle {
     }
   }
 
-  /** Renders as soon as no control is in use. Use this for results that the user doesn't wait for. */
+  /** Renders now, or later if a control is in use. Use this for results that the user doesn't wait for. */
   renderInBackground(): void {
     if (this.app.trainingPointerActive || hasActiveEditableControl()) this.deferRender()
     else this.app.render()
   }
 
   /**
-   * Renders only the watch screen, if it is open. The header, the status lines and the tabs stay. So a tap
-   * shows its result at once, even on a day with ten thousand samples.
+   * Renders only the watch screen, without the header, the status lines and the tabs. This is faster than a
+   * full render on a day with ten thousand samples. On other screens, renders the whole app.
    */
   renderWatchPanel(): void {
     const { root, state } = this.app
@@ -96,7 +96,7 @@ export class RenderCycle {
     const elementStates = this.selectElementStates(rememberParts(root))
     const restoreScrollPosition = captureScrollAnchor(root)
     const restoreScreenStart = captureScreenStartFocus(root)
-    const noteMovedButtons = this.app.nutrition.kitchen.taps.followButtons(root)
+    const trackMovedButtons = this.app.nutrition.kitchen.taps.followButtons(root)
     const showView = this.app.nestedViews.updateOpenViews()
     this.focusPosition.capture(root)
 
@@ -121,20 +121,20 @@ export class RenderCycle {
     this.app.mountedLineCharts = mountMobileLineCharts(root, this.app.mountedLineCharts)
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
     this.shownPlansSection = plansUi.section
-    // The scroll position is stored for each athlete and each section of the plans screen.
+    // Restores the scroll position of the plans screen, which is stored for each athlete and each section.
     if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
     restoreScrollPosition()
     restoreScreenStart()
     this.focusPosition.restore(root)
     showView()
-    noteMovedButtons()
+    trackMovedButtons()
     scrollToOpenTab(root)
     this.app.statusLines.avoidControls()
   }
 
   /**
-   * Returns the element states that the render must restore. Stores them while the sign-in form covers the
-   * screen, and returns the stored ones after the same user has signed in again.
+   * Returns the element states that the render must restore. While the sign-in form covers the screen, stores
+   * those of the screen, and returns them after the same user has signed in again.
    */
   private selectElementStates(current: KeptParts): KeptParts {
     const { sessionGeneration, state } = this.app
@@ -143,7 +143,10 @@ export class RenderCycle {
     return state.isSignInOpen ? current : (covered ?? current)
   }
 
-  /** Stores how the user has left the visible plans. The next render may show those of another athlete. */
+  /**
+   * Stores the scroll position and the open sessions of the visible plans, because the next render may show
+   * the plans of another athlete.
+   */
   private capturePlansView(): void {
     const plansUi = this.app.renderedPlansUi
     if (!plansUi) return
@@ -153,13 +156,14 @@ export class RenderCycle {
   }
 
   /**
-   * True if the render must wait for a pressed button or for a diary field in use. With a pressed button it
-   * waits even if the day has changed: leaving a field can change the day before the click, and the click
-   * must not be lost.
+   * True if the render must wait for a pressed button or for a diary field in use. Never waits during an
+   * operation or if there is a new error.
    */
   private mustDeferRender(isSamePage: boolean): boolean {
     const { sessionGeneration, state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
+    // Waits for a pressed button even if another day was selected by leaving a field. Replacing the button before
+    // its click would lose the click.
     if (trainingPointerActive) return sessionGeneration === this.shownGeneration
     return isSamePage && findFocusedDiaryField(this.app) !== null
   }
@@ -175,8 +179,8 @@ export class RenderCycle {
   }
 
   /**
-   * Postpones the render until the control is no longer in use. Updates the status lines and the busy
-   * controls now.
+   * Marks the render as deferred: the live refresh renders when no control is in use. Updates the status
+   * lines and the busy controls now.
    */
   private deferRender(): void {
     const { root, state } = this.app

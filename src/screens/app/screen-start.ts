@@ -9,19 +9,20 @@ export function focusScreenStart(root: HTMLElement): void {
 }
 
 /**
- * Call this before a render, and the returned function after it: it focuses the heading of the screen again
- * if it had the focus. The first responses after a change of tab render immediately.
+ * Keeps the focus on the heading of the screen during a render. Call this before the render, and the returned
+ * function after it. This is needed right after a change of tab, when the first responses render the screen
+ * again.
  */
 export function captureScreenStartFocus(root: HTMLElement): () => void {
-  const isHeld = document.activeElement === findScreenStart(root)
+  const hadFocus = document.activeElement === findScreenStart(root)
   return () => {
-    if (isHeld) focusScreenStart(root)
+    if (hadFocus) focusScreenStart(root)
   }
 }
 
 /**
- * Call this before a panel is rendered, and the returned function after it. It focuses the pressed control
- * again, or the heading of the screen if the control no longer exists.
+ * Keeps the focus on the pressed control while a panel is rendered. Call this before the render, and the
+ * returned function after it. If the control no longer exists, focuses the heading of the screen.
  */
 export function capturePanelFocus(panel: HTMLElement): () => void {
   const pressed = document.activeElement
@@ -35,7 +36,7 @@ export function capturePanelFocus(panel: HTMLElement): () => void {
   }
 }
 
-/** Scrolls the tab bar to the open tab. With large text, the tabs don't fit on the screen. */
+/** Scrolls the tab bar to the open tab, because the tabs don't fit on the screen if the text is large. */
 export function scrollToOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
   const tab = bar?.querySelector('[aria-current="page"]')

@@ -48,8 +48,8 @@ function renderDashboardScreen(state: AppState, athleteId: string | null): Marku
 }
 
 /**
- * The screens on which the details of a workout are never shown. On other screens, they replace the content
- * until the coach closes them.
+ * The screens that the details of a workout never cover. On other screens, a coach sees only the details
+ * until they are closed.
  */
 const NEVER_COVERED: ReadonlySet<ScreenId> = new Set(['nutrition', 'privacy', 'health-onboarding'])
 

@@ -1,11 +1,15 @@
 import { CONTROLS, getLastUsedControl, getVisibleTop, isAfter } from './focus-position'
 
 /**
- * The elements whose position can be kept. The cards above them change their height when new data arrives.
+ * The elements that can be the scroll anchor (see `captureScrollAnchor`). The cards above them change their
+ * height when new data arrives.
  */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-execution-form], [data-readiness-form]'
-/** The attributes that identify rows. The order and the number of rows may change with a render. */
+/**
+ * The attributes that identify the rows of lists, which can be scroll anchors too. An index can't identify
+ * rows, because a render can change their order and number.
+ */
 const ROW_ATTRIBUTES = [
   'data-athlete-coach-message',
   'data-coach-priority-athlete',
@@ -27,9 +31,9 @@ interface Landmark {
 }
 
 /**
- * The scroll anchor is the element that the user is reading or tapping. Call this function before a render,
- * and the returned function after it: it scrolls so that the anchor stays in its place if the cards above
- * have changed their height.
+ * Keeps the scroll anchor, the element that the user is reading or tapping, in its place during a render.
+ * Call this before the render, and the returned function after it: it scrolls if the cards above have changed
+ * their height.
  */
 export function captureScrollAnchor(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
@@ -41,8 +45,8 @@ export function captureScrollAnchor(root: HTMLElement): () => void {
   if (!anchor || anchor.top >= window.innerHeight) return () => {}
   return () => {
     const current = findLandmarks(root).find(({ name }) => name === anchor.name) ?? anchor
-    // An anchor that was collapsed may end above the visible area. Then scrolls to its start, because the
-    // user would otherwise be in the middle of the next element.
+    // If the anchor was collapsed and would end above the visible area, scrolls to its start. Otherwise the
+    // user would be in the middle of the next element.
     const isCollapsed =
       current.height < anchor.height / 2 &&
       anchor.top < 0 &&
@@ -59,8 +63,8 @@ function findVisibleUsedControl(): Element | null {
 }
 
 /**
- * Returns the first element that begins on the screen. If it begins in the lower half, returns the one
- * before: the user is still reading it, and a save may add lines to its end.
+ * Returns the first element that begins on the screen. If it begins in the lower half, returns the element
+ * before it, because the user is still reading that one and a save may add lines to its end.
  */
 function findAnchor(landmarks: readonly Landmark[]): Landmark | undefined {
   const next = landmarks.findIndex(({ top }) => top >= 0)

@@ -28,7 +28,7 @@ export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
   )
 }
 
-/** Closes everything that was open on the previous screen. */
+/** The change of the state that closes everything that was open on the previous screen. */
 const CLOSED_DETAILS: Partial<AppState> = {
   coachDeviceWorkoutDetailId: null,
   confirmedMessageIds: [],
@@ -40,8 +40,8 @@ const CLOSED_DETAILS: Partial<AppState> = {
 }
 
 /**
- * Opens the screen in `data-screen`. Scrolls to the element in `data-screen-part`, if there is one. The back
- * button of the phone returns to the previous screen, except after a press on a tab.
+ * Opens the screen in `data-screen` and fetches its data. Scrolls to the element in `data-screen-part`, if
+ * there is one. The back button of the phone returns to the previous screen, except after a press on a tab.
  */
 function switchScreen(app: MobileApp, button: HTMLElement): void {
   const { screen: target, screenPart: selector } = button.dataset

@@ -11,7 +11,7 @@ it.each([
   ['canteen', 'dashboard', 'Заказы', 1],
   ['athlete', 'plans', 'Главная', 7],
 ] as const)(
-  'shows a %s the first tab of the role if it has no screen "%s"',
+  'shows a %s the first tab if the role has no screen "%s"',
   (role, selectedScreen, label, count) => {
     const { app } = openSignedInApp({ ...COACH, role, athleteId: 'anna' }, { selectedScreen })
     const tabs = [...app.root.querySelectorAll('.bottom-nav button')]

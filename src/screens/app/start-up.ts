@@ -6,8 +6,8 @@ import { listenToPage } from './page-events'
 import { loadStoredState } from './stored-state'
 
 /**
- * Starts the app. Call this when the protected storage is open, and only one time. Nothing is asynchronous
- * here, so every listener and timer finds a complete app.
+ * Starts the app. Call this only one time, when the protected storage is open. Nothing is asynchronous here,
+ * so every listener and timer finds a complete app.
  */
 export function bootstrapMobileApp(root: HTMLElement): void {
   const app = new MobileApp(root, createAppState(loadStoredState()))
@@ -23,8 +23,8 @@ export function bootstrapMobileApp(root: HTMLElement): void {
   try {
     app.render()
   } finally {
-    // Also runs if the stored data can't be rendered: the pending writes are sent, and the server's data
-    // replaces the stored data.
+    // Also runs if the first render fails because of invalid stored data: the pending writes are sent, and
+    // the server's data replaces the stored data.
     startWatchSourceAutoDetectionLifecycle(app)
     if (app.state.session.user && navigator.onLine) startServerWork(app)
   }

@@ -7,8 +7,8 @@ import type { MobileApp } from './mobile-app'
 const MIN_MESSAGE_MS = 3_000
 const READING_MS_PER_LETTER = 60
 /**
- * The controls that the status lines never cover: the way back from an answered report, and the head of an
- * open training session.
+ * The controls that the status lines never cover: the back button of an open report, and the head of an open
+ * training session.
  */
 const NEVER_COVERED = '[data-coach-inbox-back], .session-card[open] > summary'
 /** The distance in pixels between a control and the status lines below it. */
@@ -26,7 +26,8 @@ export class StatusLines {
    */
   private pressed: DOMRect | null = null
   /**
-   * True if a request for data has failed, so that the screen shows stored data. False if a write has failed.
+   * True if the visible error is about a failed request for data, so that the screen shows stored data. False
+   * if it is about a failed write.
    */
   isOfRead = false
 
@@ -41,7 +42,7 @@ export class StatusLines {
       this.pressed = null
     }
     root.addEventListener('click', storePress, { capture: true })
-    // A press ends with this event if the finger begins to scroll.
+    // Browsers send `pointercancel` when the finger begins to scroll.
     window.addEventListener('pointercancel', clearPress)
     window.addEventListener('wheel', clearPress, { passive: true })
     root.addEventListener('focusin', () => this.avoidControls())
@@ -49,16 +50,16 @@ export class StatusLines {
   }
 
   /**
-   * Sets `isOfRead` after a change of the error. A failed request for data also shows a message about the
-   * stored data, a failed write doesn't. If there is no such message, the caller sets `isOfRead` itself.
+   * Sets `isOfRead` after a change of the error. Only a failed request for data also shows a message, about
+   * the stored data. If there is no such message, the caller must set `isOfRead` itself.
    */
   classifyError({ error, message }: Partial<AppState>): void {
     this.isOfRead = Boolean(error && message && isNoResponseMessage(error))
   }
 
   /**
-   * Starts the time after which the message disappears. Call this after every change of the message. Messages
-   * on the sign-in screen stay.
+   * Starts the timer that hides the message. Call this after every change of the message. Messages on the
+   * sign-in screen stay.
    */
   beginStay(): void {
     clearTimeout(this.hideTimer)
@@ -68,7 +69,7 @@ export class StatusLines {
     this.hideTimer = setTimeout(() => this.hideMessage(), duration)
   }
 
-  /** Updates the status lines without a render. */
+  /** Shows the current message and error in the status lines without a render. */
   show(): void {
     const { root, state } = this.app
     updateLine(root, '[data-status-message]', state.message, renderMessage)
@@ -96,8 +97,8 @@ export class StatusLines {
       if (isCovered) shift = position.bottom + GAP - top
     }
     const tabs = root.querySelector('.bottom-nav')?.getBoundingClientRect()
-    // Doesn't move the lines below the visible area. This would happen with a text field that is as high as
-    // the screen.
+    // Leaves the lines in their place if they would move below the visible area. This happens with a text
+    // field that is as high as the screen.
     if (shift > 0 && bottom + shift < (tabs?.top ?? window.innerHeight))
       lines.style.transform = `translateY(${shift}px)`
   }
@@ -118,13 +119,13 @@ export class StatusLines {
 }
 
 function getControlPosition(element: Element): DOMRect | null {
-  // The status lines must not move when the user presses their own button.
+  // Ignores the buttons of the status lines, which must not move while they are pressed.
   if (element.closest('.status-lines')) return null
   const control = element.closest('a, button, input, label, select, summary, textarea')
   return control?.getBoundingClientRect() ?? null
 }
 
-/** Doesn't touch an unchanged line, because screen readers would read it again. */
+/** Replaces the text only if it has changed, because screen readers read each replaced text again. */
 function updateLine(
   root: HTMLElement,
   selector: string,

@@ -56,13 +56,13 @@ function takeInvitationToken(): string | null {
 function loadValidSnapshot(userId: string | undefined): MobileDataSnapshot {
   const stored = loadSnapshot(userId)
   const snapshot = normalizeMobileDataSnapshot(stored)
-  // Saves the snapshot at once if workouts were removed, to free their space.
+  // Saves the snapshot immediately if the normalization has removed workouts, to free their space.
   if (snapshot.deviceWorkouts.length < stored.deviceWorkouts.length) saveSnapshot(snapshot, userId)
   return snapshot
 }
 
 /**
- * Loads the queue without health data that the user has not agreed to send. Also queues writes that were
+ * Loads the queue. Deletes health data that the user has not agreed to send, and adds writes that were
  * interrupted when the app was closed.
  */
 function loadQueueWithConsent(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
@@ -71,9 +71,10 @@ function loadQueueWithConsent(userId: string | undefined, consent: HealthDataCon
   if (!userId) return stored
   const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId, consent)
   if (removedCount === 0) return stored
-  // Clears the cache, because it would tell the watch that the server has received the removed records.
+  // Clears the raw cache. Otherwise the watch could delete its files of these days, although the server has
+  // never received the data.
   clearDirectWatchRawCacheEntries()
-  // If the storage is full, the next flush removes the health data from the stored queue.
+  // Ignores a full storage, because the next flush removes the health data from the stored queue.
   tryToStore(() => saveQueue(queue))
   return queue
 }

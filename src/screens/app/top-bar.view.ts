@@ -51,7 +51,10 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
   </details>`
 }
 
-/** The closed header shows only these initials, and the connection line if there is a problem. */
+/**
+ * Renders the user's initials. The closed header shows only these, and the connection line if there is a
+ * problem.
+ */
 function renderInitials(name: string): Markup {
   return html`<span class="initials" aria-hidden="true">${formatAthleteInitials(name)}</span>`
 }

@@ -29,7 +29,7 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
     options.describeView ?? describeDay,
     options.isSilent ?? false,
   )
-  if (!options.isSilent) operation.show(options.patch)
+  if (!options.isSilent) operation.begin(options.patch)
   return operation
 }
 
@@ -59,7 +59,7 @@ export class UserOperation {
    * Sets the busy flag, removes old messages, applies `patch` and renders. If another operation has already
    * set the busy flag, only that operation can clear it.
    */
-  show(patch: Partial<AppState> = {}): void {
+  begin(patch: Partial<AppState> = {}): void {
     const isFirst = !this.app.state.isBusy
     this.app.update({
       error: null,
