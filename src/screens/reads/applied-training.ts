@@ -43,7 +43,7 @@ export function reapplyHistory(
   const plans = current.assignedPlanHistory.filter(plan => plan.athleteId === athleteId)
   const ids = new Set(plans.map(plan => plan.id))
   const coverage = getHistoryCoverage(current, athleteId)
-  // While pages are missing, keeps plans that are not on the loaded pages, because they may be on the next
+  // Keeps plans that are not on the loaded pages until all pages are loaded, because they may be on the next
   // ones.
   const mustKeep = (plan: AssignedPlan): boolean =>
     plan.athleteId !== athleteId || (!coverage?.complete && !ids.has(plan.id))
@@ -56,8 +56,8 @@ export function reapplyHistory(
 }
 
 /**
- * Selects one kind of data from a snapshot, for all athletes and days. The merge then takes only those of the
- * partition.
+ * Selects one kind of data from a snapshot, for all athletes and days. `mergeTrainingData` then takes only
+ * the records of the partition.
  */
 const SELECT_DOMAIN: Record<
   TrainingDomain,

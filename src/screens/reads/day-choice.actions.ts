@@ -8,8 +8,9 @@ export class DaySelectionActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Selects a day, and optionally a screen and an athlete. Fetches the data if the day or the athlete has
-   * changed. `null` selects no athlete, `undefined` keeps the selected one.
+   * Selects a day (today if `date` is null), and optionally a screen and an athlete. Fetches the data if the
+   * day or the athlete has changed. For the athlete, `null` selects nobody, and `undefined` keeps the
+   * selected one.
    */
   updateSelectedDayDate(
     date: string | null,
@@ -23,8 +24,8 @@ export class DaySelectionActions {
     const screen = selectedScreen ?? state.selectedScreen
     const isSameAthlete = athleteId === state.selectedAthleteId
     const isChanged = day !== state.selectedDayDate || !isSameAthlete
-    // Shows at once that the meals are being loaded. The date control keeps the focus, which delays the next
-    // render.
+    // Immediately shows that the meals are being loaded. The next render may be delayed, because the date
+    // control keeps the focus.
     if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isReadingDay: true })
     app.update({
       // Removes the messages, because they belong to the previous athlete.
@@ -51,7 +52,8 @@ export class DaySelectionActions {
       // These screens list all athletes, so they need the data of the whole team.
       if (screen === 'dashboard' || screen === 'inbox') app.live.team.refreshTeam()
       app.reads.refreshVisibleHistory()
-      // Watch data and the adapted plan need a full refresh. It starts with the next live refresh.
+      // Makes the next live refresh start a full refresh, which also fetches the watch data and the adapted
+      // plan.
       app.lastFullRefreshAt = 0
     } else {
       app.refresh.refreshData(true)

@@ -4,7 +4,7 @@ import { hasFormChanges } from '../common/element-state'
 
 /**
  * Selects the new day after midnight if the app has stayed open. Waits while the user is using the screen.
- * Keeps the selected day if it was not today.
+ * Keeps a day that was not today when it was selected, except on the home screen of an athlete.
  */
 export class DayFollower {
   /** The date at the last check. */
@@ -14,7 +14,7 @@ export class DayFollower {
 
   constructor(private readonly app: MobileApp) {}
 
-  moveToToday(): void {
+  selectNewDay(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const today = todayValue()
     if (this.today !== today) {
@@ -29,7 +29,10 @@ export class DayFollower {
     this.app.dayChoice.updateSelectedDayDate(today)
   }
 
-  /** True if the user presses or types, has unsent input, or has a report open. */
+  /**
+   * True if the user presses or types, has unsent input, or has a report open. Just after midnight, an open
+   * form without input is enough.
+   */
   private isInUse(): boolean {
     const { root, state, trainingPointerActive } = this.app
     return (
@@ -44,8 +47,8 @@ export class DayFollower {
   }
 
   /**
-   * True if the selected day has an unsaved menu. Menus are stored in the state, so they must be checked
-   * separately.
+   * True if the selected day has an unsaved menu. Menus are stored in the state, so `hasFormChanges` doesn't
+   * find them.
    */
   private hasUnsavedMenu(): boolean {
     const { nutrition, state } = this.app
@@ -64,8 +67,8 @@ export class DayFollower {
  */
 const OPEN_REPORT = '[data-coach-inbox-back]'
 
-/** The buttons that discard a draft. They are visible only if there is one. */
+/** The visible buttons that discard a draft. They are hidden if there is no draft. */
 const DRAFT = ':is([data-discard-session-diary-draft], [data-discard-form-draft]):not([hidden], [hidden] *)'
-/** The diary of a training session that is not reported yet, or a correction by the coach. Only open ones. */
+/** The open diary of a training session that is not reported yet, or an open correction by the coach. */
 const OPEN_FORM =
   '[data-execution-session][open] [data-athlete-session-diary]:not(.is-disabled), [open] > * > [data-coach-execution-correction-form]'

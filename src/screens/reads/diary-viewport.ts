@@ -1,7 +1,7 @@
 import type { MobileApp } from '../app/mobile-app'
 import { getScreenContextKey } from '../common/page-context'
 
-/** How long to wait for further resize events, of which there are many while the keyboard opens. */
+/** How long to wait after a resize event, because many of them follow each other while the keyboard opens. */
 const RESIZE_DELAY_MS = 120
 const MARGIN_PX = 8
 /** Only the first line of a field must be visible, because the whole field may not fit above the keyboard. */
@@ -37,7 +37,8 @@ export class DiaryViewport {
 }
 
 /**
- * Returns the field of a session diary that has the focus, or null. Only for athletes on the results screen.
+ * Returns the field of a session diary that has the focus. Returns null if there is none, for coaches, and on
+ * other screens than the results.
  */
 export function findFocusedDiaryField({ root, state }: MobileApp): HTMLElement | null {
   if (state.session.user?.role !== 'athlete' || state.selectedScreen !== 'results') return null
@@ -57,8 +58,8 @@ function scrollIntoVisibleArea(field: HTMLElement): void {
   if (viewport && Math.abs(viewport.scale - 1) > 0.01) return
   const viewportTop = viewport ? Math.max(0, viewport.pageTop - window.scrollY) : 0
   const viewportBottom = viewportTop + (viewport?.height ?? window.innerHeight)
-  // Some keyboards make the page smaller, so that the tab bar moves up. Others cover the lower part of the
-  // page. The field must be above both.
+  // The field must be above the tab bar and the keyboard. Some keyboards make the page smaller, so that the
+  // tab bar moves up. Others cover the lower part of the page.
   const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(page)
   const tabBarTop = page.clientHeight - parsePixels(scrollPaddingBottom)
   const bandTop = viewportTop + parsePixels(scrollPaddingTop) + MARGIN_PX

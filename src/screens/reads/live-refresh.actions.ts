@@ -6,18 +6,18 @@ import { TRAINING_SCREENS } from '../common/tabs'
 import { DayFollower } from './day-follower'
 import { PressTracker } from './press-tracker'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
-import { TeamReads } from './team-reads'
+import { TeamRefresh } from './team-reads'
 
 /** The live refresh: fetches new data every few seconds while no control is in use. */
 export class LiveRefreshActions {
-  readonly team: TeamReads
+  readonly team: TeamRefresh
   private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
   private liveDataRefreshInFlight = false
   private readonly dayFollower: DayFollower
 
   constructor(private readonly app: MobileApp) {
     this.dayFollower = new DayFollower(app)
-    this.team = new TeamReads(app)
+    this.team = new TeamRefresh(app)
   }
 
   startLiveDataRefreshLifecycle(): void {
@@ -48,7 +48,8 @@ export class LiveRefreshActions {
     this.liveDataRefreshInFlight = true
     try {
       const flushed = await this.app.queue.tryFlushQueue({ silent: true })
-      // After it has sent something, the flush itself fetches the new data.
+      // Doesn't fetch anything if the flush has sent a write, because the flush then fetches the new data
+      // itself.
       if (!flushed?.syncedCount) this.fetchScreenData()
     } finally {
       this.liveDataRefreshInFlight = false
@@ -59,8 +60,8 @@ export class LiveRefreshActions {
   private catchUp(): void {
     // Forces a render after a change of the time zone, because all visible times have changed.
     if (updateTimeZone()) this.app.renderedDay = ''
-    // The app may have been open since yesterday.
-    this.dayFollower.moveToToday()
+    // Selects the new day if the app has been open since yesterday.
+    this.dayFollower.selectNewDay()
     if (!this.isIdle()) return
     const isOfToday = this.app.renderedDay === todayValue()
     if (this.app.deferredTrainingRender || !isOfToday) this.app.renderInBackground()

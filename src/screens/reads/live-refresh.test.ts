@@ -94,7 +94,7 @@ describe('the live refresh', () => {
     ['a minute has passed', 55_000, () => {}],
     ['an athlete is selected', 20_000, chooseAthlete],
   ])(
-    'fetches no other athletes during a refresh of the whole team until %s',
+    'fetches no single athletes during a refresh of the whole team until %s',
     async (_end, milliseconds, end) => {
       app.update({ data: { ...app.state.data, athletes: TEAM } })
       vi.spyOn(MobileApiClient.prototype, 'me').mockReturnValue(new Promise(() => {}))
@@ -124,7 +124,7 @@ describe('the live refresh', () => {
     expect(render).toHaveBeenCalledTimes(1)
   })
 
-  describe('on a slow line', () => {
+  describe('on a slow connection', () => {
     const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
 
     /** Opens each screen for 15 seconds. The server responds after `responseMs` milliseconds. */
@@ -159,7 +159,7 @@ describe('the live refresh', () => {
     })
   })
 
-  it('loads yesterday again after a minute if a part of it has failed, also if a refresh has repeated that request', async () => {
+  it('fetches yesterday again after a minute if one of its requests has failed, even if a refresh has repeated this request', async () => {
     const athletes = TEAM.slice(0, 1)
     app.update({ data: { ...app.state.data, athletes } })
     Object.assign(coach.records, {

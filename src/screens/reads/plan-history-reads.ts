@@ -25,7 +25,7 @@ import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
 /** Fetches the plan history, which contains the past plans of an athlete, page by page. */
-export class PlanHistoryReads {
+export class PlanHistoryActions {
   private readonly runningRequests = new Map<string, Promise<void>>()
 
   constructor(private readonly app: MobileApp) {}
@@ -74,8 +74,8 @@ export class PlanHistoryReads {
     plansUi.historyError = null
     try {
       const pages = await this.fetchPages(owner, user, athleteId, offset)
-      // Also applies the pages if the coach has selected another athlete since. They are needed when the
-      // coach returns.
+      // Applies the pages even if the coach has selected another athlete since, because they are needed when
+      // the coach returns.
       if (owner.isCurrent() && app.assignedSessionMutationGeneration === mutation) {
         this.applyPages(athleteId, pages, appliedBefore)
         plansUi.historyRetryOffset = null
@@ -89,9 +89,9 @@ export class PlanHistoryReads {
   }
 
   /**
-   * Fetches the page at `offset`. If it is the first page, or if the history has changed on the server, the
-   * list begins again. Then also fetches the next pages until the list is as long as before, so that the user
-   * finds the same place.
+   * Fetches the page at `offset`. The first page, or a change of the history on the server, makes the list
+   * begin again. In this case, also fetches the next pages until the list is as long as before, so that the
+   * user finds the same place.
    */
   private async fetchPages(
     { api }: SignedInUser,
@@ -119,7 +119,7 @@ export class PlanHistoryReads {
     return pages
   }
 
-  /** Applies all pages at once. Otherwise a render between them would show a shortened list. */
+  /** Applies all pages in one step. Otherwise a render between them would show a shortened list. */
   private applyPages(
     athleteId: string,
     pages: readonly AssignedPlanHistoryPage[],

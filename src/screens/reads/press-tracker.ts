@@ -15,14 +15,17 @@ export class PressTracker {
     private readonly onRelease: () => void,
   ) {}
 
-  /** Listens in the capture phase, before the event handlers of the controls. */
+  /**
+   * Starts to listen. Uses the capture phase, so that the flag is set before the event handlers of the
+   * controls run.
+   */
   start(): void {
     const { root } = this.app
     root.addEventListener('pointerdown', () => this.setPressed(true), { capture: true })
     root.addEventListener('click', () => this.handleClick(), { capture: true })
     window.addEventListener('pointerup', () => this.handlePointerUp(), { capture: true })
     window.addEventListener('pointercancel', () => this.release(), { capture: true })
-    // After the system's context menu has opened, there is no `pointerup` event.
+    // Also ends the press when the system's context menu opens, because no `pointerup` event follows.
     window.addEventListener('contextmenu', () => this.release(), { capture: true })
   }
 
@@ -36,7 +39,8 @@ export class PressTracker {
   }
 
   /**
-   * Lets the click handlers render at once. `onRelease` runs after them and after the submission of a form.
+   * Clears the flag before the click handlers run, so that they can render immediately. `onRelease` runs
+   * after them and after the submission of a form.
    */
   private handleClick(): void {
     this.setPressed(false)

@@ -9,8 +9,8 @@ import type { AppState } from '../common/state'
 export interface RefreshSelection
   extends Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'> {
   /**
-   * The date of the menus to fetch: the selected day on the nutrition screen, and today on the other screens.
-   * So today's menu is also available offline.
+   * The date of the menus to fetch: the selected day on the nutrition screen, and today on the other screens,
+   * so that today's menu is also available offline.
    */
   nutritionDate: string
 }
@@ -21,10 +21,10 @@ export interface RefreshResponse extends Pick<AppState, 'accountDeletionRequest'
 }
 
 /**
- * Fetches everything for a full refresh. Rejects only if the main data can't be fetched. The other parts are
- * null if they fail.
+ * Fetches everything for a full refresh. Rejects only if the main data can't be fetched. If another request
+ * fails, its part of the result is null.
  */
-export async function fetchForUser(
+export async function fetchRefreshData(
   api: MobileApiClient,
   user: MobileUser,
   selection: RefreshSelection,
@@ -52,7 +52,7 @@ function isNotFoundOrForbidden(error: unknown): boolean {
   return error instanceof MobileApiError && (error.statusCode === 403 || error.statusCode === 404)
 }
 
-/** Returns null on the first screen of a coach, which needs the data of the whole team. */
+/** Returns null on the team screen, which needs the data of all athletes. */
 function getAthleteToFetch({ selectedAthleteId, selectedScreen }: RefreshSelection): string | null {
   return selectedScreen === 'dashboard' ? null : selectedAthleteId
 }

@@ -19,7 +19,7 @@ import type { SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
-import { fetchForUser, type RefreshResponse, type RefreshSelection } from './refresh-answers'
+import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-answers'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
 /** A running full refresh, with the values of the state at its start. */
@@ -52,7 +52,7 @@ export class RefreshActions {
   private hasRetriedLost = false
   /** The highest `sequence` of all refreshes that have ended. */
   private endedSequence = 0
-  /** Since when at least one refresh has been running without a break. */
+  /** When the running refresh began. If several refreshes overlap, when the first of them began. */
   private runningSince = 0
   /** What the newest refresh fetches. */
   private selection: RefreshSelection | null = null
@@ -63,7 +63,8 @@ export class RefreshActions {
 
   /**
    * Fetches and applies all data. Never rejects, and ends after two minutes even if a response stalls.
-   * Discards the response if the user has selected another athlete or day in the meantime.
+   * Discards the response if the user has selected another athlete or day in the meantime, or has changed
+   * training data.
    */
   async refreshData(silent = false): Promise<void> {
     const { app } = this
@@ -89,21 +90,21 @@ export class RefreshActions {
     app.account.followDeletionRequest()
     if (refresh.selection.selectedScreen !== 'dashboard') this.scheduleTeamRefresh()
     this.refetchLostAdaptation(response, patch.data)
-    // The response contains all coach responses, but only the reports of today. This fetches the other
-    // reports to which the coach has responded.
+    // Fetches the older reports to which the coach has responded. The refresh has loaded the coach entries of
+    // all days, but only the reports of today.
     app.coachMessages.readMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
-    // The first refresh selects an athlete for the coach. In this case, also fetches the history and the
-    // meals of this athlete.
+    // The first refresh selects an athlete for the coach. In this case, the history and the meals of this
+    // athlete must be fetched too.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
     app.reads.refreshVisibleHistory()
-    // A newer request for the meals was sent before the athlete was selected, so it is repeated.
+    // Repeats a newer request for the meals, because it was sent before the athlete was selected.
     if (!this.isLatestNutritionRequest(refresh)) app.nutrition.day.refreshNutritionData(true)
   }
 
   /**
-   * Repeats the refresh with the next live refresh if a response was lost although the server can be reached.
-   * Does this only one time in a row. Otherwise the next refresh follows after a minute.
+   * Repeats the refresh with the next live refresh if one of its responses was lost although the server can
+   * be reached. If the repeated refresh loses a response too, the next one follows after the usual minute.
    */
   private scheduleRetryOfLost({ isUserConfirmed, lostCountBefore }: Refresh): void {
     const isLost = isUserConfirmed && this.app.connection.lostRequestCount > lostCountBefore
@@ -112,9 +113,9 @@ export class RefreshActions {
   }
 
   /**
-   * Repeats the requests that failed before the refresh and are still in `failedReads`, for example those of an earlier
-   * day, and discards their responses. Leaves requests that failed during the refresh to the next refresh, which also
-   * applies their data.
+   * Repeats requests that failed before the refresh, for example those of an earlier day. This only removes
+   * the successful ones from `failedReads`: the responses are discarded. Requests that failed during the
+   * refresh are left to the next one, which also applies their data.
    */
   private async retryFailedReads(refresh: Refresh): Promise<void> {
     for (const path of refresh.failedReadsBefore) {
@@ -125,9 +126,9 @@ export class RefreshActions {
   }
 
   /**
-   * Starts a full refresh with the next live refresh if the team screen needs the watch data of all athletes:
-   * other screens fetch it only for one. Does nothing while a refresh runs, because a new one would discard
-   * its response.
+   * Makes the next live refresh start a full refresh if the team screen is open, but the watch data of the
+   * whole team isn't loaded yet. Other screens load it only for the selected athlete. Does nothing while a
+   * refresh runs, because a new one would discard its response.
    */
   scheduleTeamRefresh(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
@@ -138,9 +139,10 @@ export class RefreshActions {
 
   /**
    * True if requests for single athletes must wait, so that a running refresh of the whole team doesn't time
-   * out. False after a minute: on a slow connection, one refresh may follow the other without end.
+   * out. False if refreshes have been running for a minute without a break: on a slow connection, the
+   * requests would otherwise wait forever.
    */
-  mustTeamReadsWait(): boolean {
+  mustTeamRequestsWait(): boolean {
     const { selection } = this
     const isTeamRefresh = selection?.selectedScreen === 'dashboard' && this.isSameSelection(selection)
     return isTeamRefresh && this.isRunning() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.runningSince)
@@ -183,14 +185,17 @@ export class RefreshActions {
     }
   }
 
-  /** Confirms the user and fetches the data. Returns null if a newer refresh has begun in between. */
+  /**
+   * Confirms the user, then fetches the data. Returns null if a newer refresh has begun after the first of
+   * these requests.
+   */
   private async fetch(refresh: Refresh): Promise<RefreshResponse | null> {
     const { api, ownerId = '' } = refresh.owner
     const identity: unknown = await api.me()
     if (!this.isLatest(refresh)) return null
     const user = this.app.connection.confirmUserOrThrow(identity, ownerId)
     refresh.isUserConfirmed = true
-    return fetchForUser(api, user, refresh.selection)
+    return fetchRefreshData(api, user, refresh.selection)
   }
 
   /**
@@ -202,8 +207,8 @@ export class RefreshActions {
     const { state } = app
     const { user, load, coachAiStatus } = response
     if (!this.isLatest(refresh)) return null
-    const isSameChoice = this.isSameSelection(refresh.selection)
-    if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) {
+    const isSameSelection = this.isSameSelection(refresh.selection)
+    if (!isSameSelection || refresh.mutation !== app.assignedSessionMutationGeneration) {
       // Repeats the refresh with the next live refresh. Otherwise data that only a full refresh fetches would
       // stay old for a minute.
       app.lastFullRefreshAt = 0
@@ -222,12 +227,12 @@ export class RefreshActions {
     this.lastAppliedStart = refresh.beganAt
     app.connection.removeMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
-    // If the user has requested or cancelled the deletion during the refresh, the state is newer than the
-    // response.
+    // If the user has requested or cancelled the deletion of the account during the refresh, the state is
+    // newer than the response.
     const isResponseNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
     const { accountDeletionRequest } = isResponseNewest ? response : state
-    // A silent refresh doesn't close the confirmation, because another button would move under the user's
-    // finger.
+    // A silent refresh doesn't close the confirmation of this deletion, because another button would move
+    // under the user's finger.
     const isConfirming =
       refresh.isSilent &&
       accountDeletionRequest?.status !== 'requested' &&
@@ -291,7 +296,7 @@ export class RefreshActions {
       this.isLatest(refresh) &&
       refresh.mutation === app.assignedSessionMutationGeneration &&
       this.isLatestNutritionRequest(refresh)
-    // The error of a failed write stays until the next operation.
+    // Keeps the error of a failed write until the next operation.
     const isWriteErrorShown = app.state.error !== null && !app.statusLines.isOfRead
     if (!isCurrent || isWriteErrorShown) return null
     const { savedAt } = app.state.data
@@ -299,7 +304,8 @@ export class RefreshActions {
       error: toFriendlyError(error),
       message: savedAt ? `Показаны сохранённые данные от ${formatDateTime(savedAt)}` : null,
     }
-    // While the server can't be reached, each refresh fails. Shows the message only after the first one.
+    // Shows the texts only after the first failure, because every refresh fails while the server can't be
+    // reached.
     const isAlreadyShown =
       refresh.isSilent && shownFailure.error === this.shownFailure.error && this.isFailureShown()
     this.shownFailure = shownFailure
@@ -325,13 +331,15 @@ export class RefreshActions {
     return refresh.sequence === this.dataRefreshSequence && refresh.owner.isCurrent()
   }
 
-  /** True if no newer request for the day's meals has begun. The newest request applies them. */
+  /** True if no newer request for the day's meals has begun. Only the newest request can apply its meals. */
   private isLatestNutritionRequest(refresh: Refresh): boolean {
     return refresh.nutritionSequence === this.app.nutrition.nutritionRefreshSequence
   }
 }
 
-/** Returns the reviews that were created during a refresh. Its response may not contain them. */
+/**
+ * Returns the reviews that were created during a refresh. The response of the refresh may not contain them.
+ */
 function findNewReviews(
   before: AppState['aiReviewByDay'],
   now: AppState['aiReviewByDay'],

@@ -137,7 +137,7 @@ it('repeats the request for meals if it was sent before the refresh has selected
   expect(athletes.at(-1)).toBe('anna')
 })
 
-it('keeps the stored data and shows an error if the server names another user', async () => {
+it('keeps the stored data and shows an error if the server responds with another user', async () => {
   const savedAt = '2026-03-11T08:00:00.000Z'
   app.update({ data: { ...app.state.data, savedAt } })
   coach.records['/auth/me'] = { user: { ...COACH, id: 'somebody' } }
@@ -199,7 +199,7 @@ describe('the status lines', () => {
   it.each([
     'Нет соединения с сервером. Можно работать с сохранёнными данными.',
     'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
-  ])('keep the error of a failed write after further refreshes: %s', async error => {
+  ])('keep the error of a failed write after later refreshes: %s', async error => {
     const failToRefresh = () => {
       coach.server.lose('GET /auth/me')
       return app.refresh.refreshData(true)

@@ -25,32 +25,32 @@ interface AthleteDay {
 
 /**
  * Fetches the training data of a coach's team, one athlete and day at a time. Stops when the coach changes
- * the view.
+ * the view or uses a control.
  */
-export class TeamReads {
-  private isReading = false
+export class TeamRefresh {
+  private isRunning = false
   /**
-   * When each kind of data was last fetched, for each athlete and day. So an interrupted run can continue
+   * When each kind of data was last fetched, for each athlete and day. This lets an interrupted run continue
    * where it has stopped.
    */
   private readonly fetchedAt = new Map<string, number>()
   /**
-   * The days for which one of the last requests has failed. `failedReads` doesn't show this for long: a
-   * refresh repeats the failed requests and discards their responses.
+   * The days for which one of the last requests has failed. `failedReads` is not enough: a refresh repeats
+   * the failed requests and removes them from this list, but discards their responses.
    */
   private readonly failedDays = new Set<string>()
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Fetches the selected day and other days that are due. If the selected day was fetched before, the other
-   * days come first.
+   * Fetches the selected day and other days that are due, for all athletes. If the selected day was fetched
+   * before, the other days come first. Does nothing on screens that show only one athlete.
    */
   async refreshTeam(): Promise<void> {
     const { app } = this
     const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
     const isOverview = isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)
-    if (!isOverview || this.isReading) return
+    if (!isOverview || this.isRunning) return
     const owner = app.captureSignedInUser()
     const mutation = app.assignedSessionMutationGeneration
     const isSameView = () =>
@@ -68,7 +68,7 @@ export class TeamReads {
       document.visibilityState === 'visible' &&
       !hasActiveEditableControl()
 
-    // Renders new data at once, while other requests are still running.
+    // Renders new data immediately, while other requests are still running.
     const renderNewData = () => {
       if (app.state.data !== app.renderedData && isWanted()) app.renderInBackground()
     }
@@ -77,7 +77,7 @@ export class TeamReads {
     const fetchShownDay = () => this.fetchDays(this.sortOldestFirst(shownDay), isWanted, renderNewData)
     const isShownDayFetched = shownDay.every(day => this.getFetchedAt(day, 'plans') > 0)
 
-    this.isReading = true
+    this.isRunning = true
     try {
       await storeOnce(app, async () => {
         if (!isShownDayFetched) await fetchShownDay()
@@ -86,9 +86,9 @@ export class TeamReads {
         renderNewData()
       })
     } finally {
-      this.isReading = false
+      this.isRunning = false
     }
-    // Continues at once with the view that the coach has opened in the meantime.
+    // Continues immediately with the view that the coach has opened in the meantime.
     if (owner.isCurrent() && !isSameView()) this.refreshTeam()
   }
 
@@ -130,10 +130,10 @@ export class TeamReads {
     isWanted: () => boolean,
     afterEach = () => {},
   ): Promise<void> {
-    const mayFetch = () => isWanted() && !this.app.refresh.mustTeamReadsWait()
+    const mayFetch = () => isWanted() && !this.app.refresh.mustTeamRequestsWait()
     return readEach(days, MAX_CONCURRENT, mayFetch, async day => {
-      // Only a request for the plans of a day shows which of them were removed. One request per minute is
-      // enough.
+      // Also fetches the plans of the day, but not more than once a minute. Only this request shows which
+      // plans were removed.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.getFetchedAt(day, 'plans'))
       const domains: TrainingDomain[] = arePlansKnown ? [] : ['plans']
       // The live refresh already fetches this data for the selected athlete and day.
@@ -160,7 +160,8 @@ export class TeamReads {
   }
 
   /**
-   * Includes today's date, because data that was fetched before the end of a day is incomplete afterwards.
+   * Returns a key for one kind of data. The key contains today's date, so that every day is fetched again
+   * after midnight: data that was fetched before the end of a day is incomplete.
    */
   private getRequestKey({ athleteId, entryDate }: AthleteDay, domain: TrainingDomain): string {
     return [this.app.sessionGeneration, todayValue(), entryDate, athleteId, domain].join()

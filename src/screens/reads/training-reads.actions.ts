@@ -18,7 +18,7 @@ import type { MobileApp } from '../app/mobile-app'
 import { describeUnread } from '../common/not-loaded.view'
 import type { SignedInUser } from '../common/sign-in'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
-import { PlanHistoryReads } from './plan-history-reads'
+import { PlanHistoryActions } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'
 import { isTrainingUnchanged } from './unchanged-training'
 
@@ -34,7 +34,8 @@ interface TrainingReadOptions {
   domains?: readonly TrainingDomain[]
   force?: boolean
   /**
-   * True if the caller saves and renders after many requests. Each save takes a tenth of a second on a phone.
+   * True if the caller saves and renders the data after many requests. Otherwise each response is saved,
+   * which takes a tenth of a second on a phone.
    */
   isOneOfMany?: boolean
 }
@@ -64,17 +65,18 @@ interface RunningRequest {
  * that a slow response doesn't delay the others.
  */
 export class TrainingReadActions {
-  private readonly planHistory: PlanHistoryReads
+  private readonly planHistory: PlanHistoryActions
   private readonly runningRequests = new Map<string, RunningRequest>()
   /** How many times each request was sent. Only the response to the newest one is applied. */
   private readonly requestCounts = new Map<string, number>()
 
   constructor(private readonly app: MobileApp) {
-    this.planHistory = new PlanHistoryReads(app)
+    this.planHistory = new PlanHistoryActions(app)
   }
 
   /**
-   * Applies data that the server has just returned. Saves and renders it, unless it is one of many responses.
+   * Replaces the current data with a snapshot into which a response was merged. Saves and renders the data,
+   * unless the response is one of many.
    */
   applyTrainingSnapshot(
     snapshot: MobileDataSnapshot,
@@ -158,13 +160,12 @@ export class TrainingReadActions {
     ])
     const key = `${identity}:${refresh.mutation}`
 
-    // Doesn't wait for a running request if its response will be discarded, because another athlete was
-    // selected.
     const runningRequest = this.runningRequests.get(key)
-    // Doesn't wait for a running request for the adapted plan either if the call is forced: the plan or the
-    // readiness entry may have changed since it was sent.
-    const startsAnew = refresh.isForced && domain === 'adaptedPlan'
-    if (runningRequest?.isWanted() && !startsAnew) return runningRequest.finished
+    // Waits for a running request instead of sending another one, unless its response will be discarded. A
+    // forced request for the adapted plan is always sent, because the plan or the readiness entry may have
+    // changed.
+    const mustSendAgain = refresh.isForced && domain === 'adaptedPlan'
+    if (runningRequest?.isWanted() && !mustSendAgain) return runningRequest.finished
 
     const lastResponse = this.app.trainingResponses.get(identity)
     const isFetchedRecently =
@@ -193,8 +194,8 @@ export class TrainingReadActions {
     const version = (this.requestCounts.get(identity) ?? 0) + 1
     this.requestCounts.set(identity, version)
     const lastResponse = app.trainingResponses.get(identity)
-    const plansBefore = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
-    const isOutdated = this.trackFullRefresh(scope, domain)
+    const plansBefore = domain === 'adaptedPlan' && serializePlansOfDay(app.state.data, scope)
+    const isOutdated = this.createOutdatedCheck(scope, domain)
 
     const response = await withTimeout(
       refresh.owner.api.loadTrainingData(refresh.user.role, {
@@ -206,7 +207,7 @@ export class TrainingReadActions {
     const loaded = response.domains[domain]
     const isNewest = this.requestCounts.get(identity) === version && !isOutdated()
     if (loaded === undefined || !refresh.isWanted() || !isNewest) return
-    if (plansBefore !== false && plansBefore !== describePlansOfDay(app.state.data, scope)) {
+    if (plansBefore !== false && plansBefore !== serializePlansOfDay(app.state.data, scope)) {
       this.refetchAdaptedPlan(scope.athleteId, scope.entryDate)
       return
     }
@@ -220,10 +221,10 @@ export class TrainingReadActions {
   }
 
   /**
-   * Call this when a request is sent. The returned function returns true if a full refresh that began later
-   * has already applied the same data. Then the response is outdated.
+   * Returns a function that tells if the response to a request is outdated, because a full refresh that began
+   * later has already applied the same data. Call this when the request is sent.
    */
-  private trackFullRefresh(scope: TrainingDataScope, domain: TrainingDomain): () => boolean {
+  private createOutdatedCheck(scope: TrainingDataScope, domain: TrainingDomain): () => boolean {
     const { refresh, state } = this.app
     const key = getTrainingDomainKey(scope, domain)
     const beganAt = Date.now()
@@ -242,7 +243,8 @@ export class TrainingReadActions {
     const partition = getTrainingDomainKey(scope, domain)
     let merged = mergeTrainingData(current, response)
     if (domain === 'plans') {
-      // The active plans and the plans of single days overlap, so newer plans from other requests are kept.
+      // Keeps newer plans from other requests. They can contain the same plans, because a plan of a single
+      // day can also be one of the active plans.
       const newerPlans = getPartitionsAppliedSince(app, refresh.appliedBefore).filter(
         newer =>
           newer.domain === 'plans' &&
@@ -288,8 +290,8 @@ export class TrainingReadActions {
   }
 }
 
-/** Returns the plans from which the server calculates the adapted plan, as a text for a comparison. */
-function describePlansOfDay(
+/** Returns the plans from which the server calculates the adapted plan, as text that can be compared. */
+function serializePlansOfDay(
   snapshot: MobileDataSnapshot,
   { athleteId, entryDate }: TrainingDataScope,
 ): string {

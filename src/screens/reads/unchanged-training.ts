@@ -16,7 +16,7 @@ export function isTrainingUnchanged(before: MobileDataSnapshot, after: MobileDat
     hasSameItems(before.prescriptionChanges, after.prescriptionChanges) &&
     Boolean(before.prescriptionChangesUnavailable) === Boolean(after.prescriptionChangesUnavailable) &&
     hasSameContent(before.adaptedPlan, after.adaptedPlan) &&
-    // The single entry matters only if there is no history.
+    // Compares the single readiness entry only if there is no history.
     (hasHistory || hasSameContent(before.readinessEntry, after.readinessEntry))
   )
 }
