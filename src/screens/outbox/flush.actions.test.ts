@@ -49,7 +49,7 @@ it('shows how many writes were sent, refused and postponed, and stores when heal
   })
 })
 
-it('saves ten readiness entries of the server at once, while the eleventh is still being sent', async () => {
+it('saves ten accepted readiness entries in one step while the eleventh is still being sent', async () => {
   const { app, server } = openSignedInApp(ATHLETE)
   const days = Array.from({ length: 11 }, (_, day) => `2025-03-${day + 10}`)
   saveQueue(days.map(entryDate => createPendingAction('readiness', { entryDate }, ATHLETE.id, ATHLETE.role)))

@@ -83,8 +83,8 @@ export class FlushActions {
     try {
       const result = await this.send(flush)
       if (!owner.isCurrent()) {
-        // The same user may have signed in again. Without this, the sent writes would still be visible as
-        // pending.
+        // Updates the visible queue, because the same user may have signed in again. Otherwise the sent
+        // writes would still be visible as pending.
         app.updateInBackground({ queue: loadQueue() })
         return null
       }
@@ -92,7 +92,7 @@ export class FlushActions {
       return result
     } finally {
       app.syncQueueFlushInFlight = false
-      // Also clears the flag after a change of user, because nothing else clears it.
+      // Clears the flag even after a change of user, because nothing else clears it.
       if (!isSilent && app.state.isSyncing) app.updateInBackground({ isSyncing: false })
     }
   }
@@ -108,8 +108,8 @@ export class FlushActions {
     if (queue.length !== app.state.queue.length) app.updateInBackground({ queue })
     const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthDataSyncAction(action.kind)
     const pending = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
-    // Ignores health data that waits until the athlete has said whose phone this is. It would start a silent
-    // flush with every live refresh.
+    // Ignores health data that can't be sent until the athlete has said whose phone this is. Otherwise this
+    // data would start a flush with every live refresh.
     const canSend = (action: PendingSyncAction) =>
       isPendingSyncActionDue(action) &&
       getHealthWritePermission(app.state.healthDataConsent, action) !== 'waiting'
@@ -154,8 +154,8 @@ export class FlushActions {
   private applyOutcomes(flush: Flush, outcomes: SyncFlushResult): void {
     const { app } = this
     for (const { body } of outcomes.healthWrites) markDirectWatchRawCacheDelivered(body)
-    // Running requests are outdated only if the server has accepted a write. A write that keeps failing is
-    // sent with every live refresh. On a slow connection, it would outdate every response.
+    // Outdates running requests only if the server has accepted a write. Otherwise a write that keeps failing
+    // would outdate every response on a slow connection, because it is sent with every live refresh.
     if (outcomes.syncedCount > outcomes.healthSyncedCount) app.assignedSessionMutationGeneration += 1
 
     const isSaved = this.saveServerRecords(outcomes)
@@ -222,7 +222,8 @@ export class FlushActions {
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
     const { healthSyncReliability: state } = this.app.state
     const { hadHealthConsent, user } = flush
-    // This state was deleted when the user revoked the consent.
+    // Returns the state unchanged if the user has revoked the consent during the flush, which deletes the
+    // results of earlier syncs.
     if (hadHealthConsent && !this.app.consent.hasHealthDataConsent()) return state
     const { queue, healthSyncedCount, healthFailedCount } = result
     const next = completeHealthSyncQueueFlush({

@@ -3,7 +3,6 @@ import { formatDateTime } from '../../lib/dates'
 import { sessionCancellationCopy } from '../../lib/training/plans/session-cancellation.copy'
 import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 
-/** Returns the status of a queued write. */
 export function formatQueueItemStatus(action: PendingSyncAction): string {
   const { isSessionCancelled, lastError, nextAttemptAt, status } = action
   if (isSessionCancelled) return 'Тренировка отменена · отчёт ждёт'
@@ -12,7 +11,7 @@ export function formatQueueItemStatus(action: PendingSyncAction): string {
   return nextAttemptAt ? `Повтор после ${formatDateTime(nextAttemptAt)}` : 'Повторим при синхронизации'
 }
 
-/** Returns what the user can do about a write that has failed. */
+/** Returns advice for the user about a write that has failed. */
 export function queueRecoveryHint(action: PendingSyncAction): string {
   const { isSessionCancelled, kind, lastStatusCode, status } = action
   if (isSessionCancelled) return SESSION_CANCELLED

@@ -6,7 +6,7 @@ import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/queue-
 import type { MobileApp } from '../app/mobile-app'
 import { deleteDraftsOfWrite, openQueuedWrite } from './queued-write'
 
-/** Binds the buttons of the queue. Each button contains the id of its write. */
+/** Binds the buttons of the queue. Their data attributes contain the id of the write. */
 export function bindQueueHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-queue-retry', 'click', button => retry(app, button.dataset['queueRetry'] ?? ''))
   onEach(root, 'data-queue-discard', 'click', button => discard(app, button.dataset['queueDiscard'] ?? ''))
@@ -42,7 +42,10 @@ function discard(app: MobileApp, id: string): void {
   app.update({ queue: loadQueue(), message: 'Неотправленная запись удалена с телефона.' })
 }
 
-/** Returns false if the queue has not changed. If the storage is full, also shows an error. */
+/**
+ * Calls `change` and returns true if it has changed the queue. If the storage is full, shows an error and
+ * returns false.
+ */
 function changeQueue(app: MobileApp, change: () => boolean): boolean {
   try {
     return change()

@@ -61,8 +61,8 @@ function renderEntry(state: AppState, action: PendingSyncAction): Markup {
     ${renderRecords(
       'Данные неотправленной записи',
       writes.map(({ body }) => toShown(body)),
-      // Opens both versions if there is a conflict. The key then differs from the key without a conflict, so
-      // that a section that the user has closed opens again.
+      // Shows both versions if there is a conflict. In this case the key is a different one, so that the
+      // section opens even if the user had closed it before the conflict.
       { key: `${hasConflict ? 'held' : 'queued'} ${id}`, isOpen: hasConflict },
     )}
     ${renderRecords('Сейчас на сервере', serverRecords.map(toShown), { key: `newer ${id}`, isOpen: hasConflict })}
@@ -81,8 +81,8 @@ function findServerRecord({ data }: AppState, action: PendingSyncAction): Record
 }
 
 /**
- * True if the diary in a write has reached the server with another block of the same report. All blocks of a
- * report contain the same diary.
+ * True if the server already has the diary of this report. All blocks of a report contain the same diary, so
+ * it may have arrived with another block.
  */
 function isDiaryOnServer(state: AppState, { body }: PendingSyncAction): boolean {
   const plan = getAssignedPlanById(state, String(body['assignedPlanId']))
@@ -91,7 +91,7 @@ function isDiaryOnServer(state: AppState, { body }: PendingSyncAction): boolean 
   return isSameSessionNote(getExecutionSessionStoredNote(state, plan.id, session), String(body['notes']))
 }
 
-/** Adds the name of the block, because a report can contain several blocks. */
+/** Returns the values together with the name of their block, because a report can contain several blocks. */
 function toShownRecord(state: AppState, values: Record<string, unknown>): ShownRecord {
   const { assignedBlockId, assignedPlanId } = values
   const plan = getAssignedPlanById(state, String(assignedPlanId))
@@ -100,8 +100,8 @@ function toShownRecord(state: AppState, values: Record<string, unknown>): ShownR
 }
 
 /**
- * Pending writes can't be deleted. A refused report can be retried only if its training session was
- * cancelled: the server accepts the report after the coach has restored the session.
+ * Renders the buttons of a write. Only a refused write can be deleted. It can be retried only if its training
+ * session was cancelled: the server accepts the report after the coach has restored the session.
  */
 function renderActions({ isOnline, isSyncing }: AppState, action: PendingSyncAction): Markup[] {
   const { id, isSessionCancelled, kind, status } = action

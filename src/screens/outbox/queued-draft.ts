@@ -21,13 +21,13 @@ import type { AppState } from '../common/state'
 export interface RestoredDraft {
   scope: FormDraftScope
   fields: FormDraftFields
-  /** True if another draft of this form contains the same input. */
+  /** True if the given draft contains the same input. */
   matches: (draft: FormDraftFields) => boolean
 }
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
-/** Returns the drafts that would overwrite different input in local storage. */
+/** Returns those drafts whose form has a draft with different input in local storage. */
 export function findChangedDrafts(drafts: readonly RestoredDraft[]): RestoredDraft[] {
   return drafts.filter(({ matches, scope }) => {
     const draft = loadFormDraft(scope)
@@ -57,7 +57,10 @@ function createDraft(scope: FormDraftScope, fields: FormDraftFields): RestoredDr
   return { scope, fields, matches }
 }
 
-/** Converts a readiness entry to the fields of its form. Selects need text, also for yes and no. */
+/**
+ * Returns the fields of the readiness form for a queued entry. All values are text, because the form stores
+ * yes and no in selects.
+ */
 function getReadinessFields(body: PendingSyncAction['body']): FormDraftFields {
   const { observationContext, ...answers } = body
   if (isRecord(observationContext)) {

@@ -49,7 +49,10 @@ const COMPLETION_LABELS: Record<DiaryCompletion, string> = {
   missed: 'Не выполнено',
 }
 
-/** A queued write or a record of the server. If there are several, `name` says to what each one belongs. */
+/**
+ * The content of a queued write or of a record of the server. `name` is the name of the block to which it
+ * belongs.
+ */
 export interface ShownRecord {
   name: string | null
   values: Record<string, unknown>
@@ -64,7 +67,7 @@ export function renderRecords(
   records: readonly ShownRecord[],
   { key, isOpen }: { key: string; isOpen: boolean },
 ): Markup | null {
-  // All blocks of a report contain the same diary, which is shown only one time.
+  // Shows the diary only one time, because all blocks of a report contain the same one.
   const notes = new Set(records.map(({ values }) => values['notes']))
   const parts = [
     ...records.map(renderRecord),
@@ -100,8 +103,8 @@ function renderValues(record: Record<string, unknown>): Markup | null {
 }
 
 /**
- * Renders when and in which context the athlete has answered. A queued readiness entry contains this itself,
- * a record of the server contains it in its assessment.
+ * Renders the time and the context of the athlete's answers. A queued readiness entry contains them itself, a
+ * record of the server contains them in its assessment.
  */
 function renderObservation({ assessment, observationContext }: Record<string, unknown>): Markup | null {
   const context = isRecord(assessment) ? assessment['observationContext'] : observationContext

@@ -20,8 +20,8 @@ const OPENED_MESSAGE =
   'Открыт день на сервере. Исходные неотправленные данные доступны в списке отправки; они не заменяются автоматически.'
 
 /**
- * Opens the day to which a queued write belongs. If the write must be corrected, restores its input in the
- * form. The write stays in the queue until the server has accepted a newer one.
+ * Opens the day to which a queued write belongs, and restores the input in its form if it can be corrected
+ * there. The write stays in the queue until the server has accepted a newer one.
  */
 export function openQueuedWrite(app: MobileApp, id: string): void {
   const { state } = app

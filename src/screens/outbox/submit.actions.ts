@@ -34,8 +34,8 @@ export interface SubmitOptions {
   /** Identifies the save button, whose label changes during the write. By default the kind of the write. */
   savingKey?: string
   /**
-   * Deletes the draft. Called when the server or the queue has the input, even if the user has signed out
-   * since.
+   * Deletes the draft of the form. Called when the server has accepted the input or the queue contains it,
+   * even if the user has signed out since.
    */
   clearDraft?: () => void
   /** Returns false if the caller no longer needs the result. */
@@ -59,7 +59,8 @@ export class SubmitActions {
 
   /**
    * Calls `submit`, which must send the write with the given key and apply the response. Without a connection
-   * or a usable response, queues the write with the same key, so that the server never applies it twice.
+   * or a usable response, queues the write with the same key, so that the server never applies it twice. A
+   * refused write is not queued: the user sees the error.
    */
   async submitOrQueue(
     kind: SyncActionKind,
@@ -85,7 +86,8 @@ export class SubmitActions {
 
     const action = withBaseRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
     const operation = beginOperation(app, `submitOrQueue ${kind}`, { isSilent: silent, patch: { savingKey } })
-    // After the user has revoked the consent, health data is neither sent nor queued.
+    // Also false for health data after the user has revoked the consent, so that it is neither sent nor
+    // queued.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
     const write: Write = { action, operation, clearDraft, isSilent: silent, isWanted, selectedDayDate }
     if (!navigator.onLine) {
@@ -95,7 +97,7 @@ export class SubmitActions {
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
       await sendDirectly(action, () => {
-        // `sendDirectly` may have waited for an older write of the same record.
+        // Checks this again, because `sendDirectly` may have waited for an older write of the same record.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
         return withTimeout(submit(action.idempotencyKey))
       })
@@ -117,8 +119,8 @@ export class SubmitActions {
   private handleFailure(write: Write, error: unknown): SubmitOutcome {
     const { action } = write
     if (!write.isWanted()) {
-      // The user has signed out and expects that the write was sent. Queues it, also if the server has
-      // refused it: the queue shows the refusal after the next sign-in.
+      // Queues the write, because the user has signed out and expects that it was sent. Also queues a refused
+      // write, so that the queue shows the refusal after the next sign-in.
       const isQueued = !isHealthDataSyncAction(action.kind) && tryToStore(() => enqueueAction(action))
       if (isQueued) write.clearDraft()
       return this.endWithoutResult(write)
@@ -142,7 +144,8 @@ export class SubmitActions {
     try {
       queue = enqueueAction(action)
     } catch {
-      // The input is stored nowhere now, so the error is also shown for a silent write.
+      // Shows the error even for a silent write, because the input is stored nowhere now. Data of a linked
+      // watch is not lost: the watch still has it.
       const isErrorShown = write.operation.isInView() && !isFromLinkedWatch(action)
       write.operation.end(isErrorShown ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
