@@ -114,8 +114,8 @@ export class ConnectionActions {
     this.confirmation ??= this.fetchSignedInUser(client, signIn)
       .catch((error: unknown) => {
         if (error instanceof MobileApiError && error.statusCode === 401) throw error
-        // Reports any other failure as a missing response, without its status code. The server has refused
-        // only the request for the user, not the requests that wait for the result.
+        // Reports all failures except 401 as a missing response, without their status code. The server has
+        // refused only the request for the user, not the requests that wait for the result.
         throw new MobileApiError(getErrorMessage(error, ''), null)
       })
       .finally(() => {
@@ -137,7 +137,8 @@ export class ConnectionActions {
     }
     if (!isCurrent()) return
     this.confirmUserOrThrow(response, ownerId)
-    // Marks an expired login session as valid again, because the same user has signed in in another tab.
+    // Marks the login session as verified, even if it had expired: the same user may have signed in again in
+    // another tab.
     const { connection, error } = this.app.state
     if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
     this.showConnection({ ...connection, session: 'verified' })

@@ -202,7 +202,7 @@ function getControlKey(control: Element): string {
  */
 function getDataAttributes(element: Element | null | undefined): unknown {
   if (!(element instanceof HTMLElement)) return null
-  return Object.entries(element.dataset).filter(([hook]) => !/^locked|(Version|Revision)$/.test(hook))
+  return Object.entries(element.dataset).filter(([name]) => !/^locked|(Version|Revision)$/.test(name))
 }
 
 function isClosedHead(control: Element | undefined): control is HTMLElement {
@@ -236,7 +236,7 @@ function insertMarker(control: Element): HTMLElement {
   marker.className = 'for-readers'
   // Inserts the marker for a section head before the whole section. In a closed section, nothing but the head
   // can get the focus.
-  const place = control.matches('summary') ? control.parentElement : control
-  place?.before(marker)
+  const target = control.matches('summary') ? control.parentElement : control
+  target?.before(marker)
   return marker
 }

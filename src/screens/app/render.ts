@@ -162,8 +162,8 @@ export class RenderCycle {
   private mustDeferRender(isSamePage: boolean): boolean {
     const { sessionGeneration, state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
-    // Waits for a pressed button even if another day was selected by leaving a field. Replacing the button before
-    // its click would lose the click.
+    // Waits for a pressed button even if leaving a field has just selected another day. Replacing the button
+    // before its click would lose the click.
     if (trainingPointerActive) return sessionGeneration === this.shownGeneration
     return isSamePage && findFocusedDiaryField(this.app) !== null
   }

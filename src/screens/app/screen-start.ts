@@ -27,10 +27,14 @@ export function captureScreenStartFocus(root: HTMLElement): () => void {
 export function capturePanelFocus(panel: HTMLElement): () => void {
   const pressed = document.activeElement
   if (!pressed || pressed === panel || !panel.contains(pressed)) return () => {}
-  const hook = [...pressed.attributes].find(({ name }) => name.startsWith('data-watch'))
+  const dataAttribute = [...pressed.attributes].find(({ name }) => name.startsWith('data-watch'))
   return () => {
-    const candidates = hook ? [...panel.querySelectorAll<HTMLElement>(`[${hook.name}]`)] : []
-    const same = candidates.find(control => control.getAttribute(hook?.name ?? '') === hook?.value)
+    const candidates = dataAttribute
+      ? [...panel.querySelectorAll<HTMLElement>(`[${dataAttribute.name}]`)]
+      : []
+    const same = candidates.find(
+      control => control.getAttribute(dataAttribute?.name ?? '') === dataAttribute?.value,
+    )
     if (same) same.focus({ preventScroll: true })
     else if (panel.parentElement) focusScreenStart(panel.parentElement)
   }

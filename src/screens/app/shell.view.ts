@@ -21,12 +21,12 @@ export function renderAppShell(
 ): Markup {
   const { user } = state.session
   const screen = getShownScreen(state)
-  const shown = screen === state.selectedScreen ? state : { ...state, selectedScreen: screen }
-  const notice = renderNutritionInvitationSwitchNotice(shown)
+  const shownState = screen === state.selectedScreen ? state : { ...state, selectedScreen: screen }
+  const notice = renderNutritionInvitationSwitchNotice(shownState)
 
   if (user?.role === 'athlete' && !user.athleteId) {
     return html`<main class="mobile-shell">
-      ${renderStatus(shown)}${notice}
+      ${renderStatus(shownState)}${notice}
       <section class="screen-panel">
         ${renderEmpty(
           'Профиль спортсмена не связан',
@@ -37,22 +37,22 @@ export function renderAppShell(
     </main>`
   }
 
-  const body = renderScreen(shown, getActiveAthleteId(shown), nutritionUi, plansUi)
+  const body = renderScreen(shownState, getActiveAthleteId(shownState), nutritionUi, plansUi)
   if (screen === 'health-onboarding') {
     return html`<main class="mobile-shell mobile-shell-health-onboarding">
-      ${renderStatus(shown)}${notice}
+      ${renderStatus(shownState)}${notice}
       <section class="screen-panel">${body}</section>
     </main>`
   }
 
-  const isDetail = isWatchSubscreenActive(shown) || shown.coachDeviceWorkoutDetailId !== null
+  const isDetail = isWatchSubscreenActive(shownState) || shownState.coachDeviceWorkoutDetailId !== null
   const isKitchen = user?.role === 'canteen' && screen === 'nutrition'
   return html`<main class="mobile-shell${isDetail && ' is-watch-detail'}${isKitchen && ' is-kitchen'}">
-    ${isCoachRole(user?.role) ? renderCoachUtilityMenu(shown) : renderAppTopBar(shown, getSelectedAthlete(shown))}
-    ${renderStatus(shown)}
-    ${renderQueue(shown)}
+    ${isCoachRole(user?.role) ? renderCoachUtilityMenu(shownState) : renderAppTopBar(shownState, getSelectedAthlete(shownState))}
+    ${renderStatus(shownState)}
+    ${renderQueue(shownState)}
     ${notice}
     <section class="screen-panel">${body}</section>
-    ${renderTabBar(shown, getScreensForRole(user?.role))}
+    ${renderTabBar(shownState, getScreensForRole(user?.role))}
   </main>`
 }

@@ -71,8 +71,8 @@ function loadQueueWithConsent(userId: string | undefined, consent: HealthDataCon
   if (!userId) return stored
   const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId, consent)
   if (removedCount === 0) return stored
-  // Clears the raw cache. Otherwise the watch could delete its files of these days, although the server has
-  // never received the data.
+  // Clears the raw cache, which decides what files the watch can delete. The server has never received the
+  // data that was just deleted.
   clearDirectWatchRawCacheEntries()
   // Ignores a full storage, because the next flush removes the health data from the stored queue.
   tryToStore(() => saveQueue(queue))

@@ -41,8 +41,8 @@ export class ConfirmedWrite {
   }
 
   /**
-   * Call this when the server has confirmed the write. Makes running requests discard their responses, which
-   * may lack the change. Returns false if the user has signed out: the caller must then ignore the result.
+   * Makes running requests discard their responses, which may lack the change. Call this when the server has
+   * confirmed the write. Returns false if the user has signed out: the caller must then ignore the result.
    */
   outdateReads(): boolean {
     if (!this.operation.owner.isCurrent()) return false

@@ -31,6 +31,6 @@ export async function storeOnce(app: MobileApp, runReads: () => Promise<void>): 
   try {
     await runReads()
   } finally {
-    if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
+    if (owner.isCurrent() && app.state.data !== data) app.changeData(current => current)
   }
 }

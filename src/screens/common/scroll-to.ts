@@ -15,12 +15,15 @@ export function letBeSeen(element: HTMLElement): void {
  * there. Ignores taps for half a second, because the second tap of a double tap would hit what is now under
  * the finger.
  */
-export function leadTo(place: HTMLElement | null | undefined, block: ScrollLogicalPosition = 'start'): void {
-  if (!place) return
-  if (!place.matches('button, input, select, summary, textarea')) place.tabIndex = -1
-  place.focus({ preventScroll: true })
-  place.scrollIntoView({ block, behavior: 'instant' })
-  const panel = place.closest<HTMLElement>('.screen-panel')
+export function leadTo(
+  element: HTMLElement | null | undefined,
+  block: ScrollLogicalPosition = 'start',
+): void {
+  if (!element) return
+  if (!element.matches('button, input, select, summary, textarea')) element.tabIndex = -1
+  element.focus({ preventScroll: true })
+  element.scrollIntoView({ block, behavior: 'instant' })
+  const panel = element.closest<HTMLElement>('.screen-panel')
   if (panel) letBeSeen(panel)
 }
 
@@ -28,8 +31,8 @@ export function leadTo(place: HTMLElement | null | undefined, block: ScrollLogic
  * Like `leadTo`, but scrolls the element to the center of the screen, so that the text above it is visible
  * and no error message covers it. Also opens the collapsed section around the element.
  */
-export function leadIntoMiddle(place: HTMLElement | null | undefined): void {
-  const section = place?.localName === 'summary' ? null : place?.closest('details')
+export function leadIntoMiddle(element: HTMLElement | null | undefined): void {
+  const section = element?.localName === 'summary' ? null : element?.closest('details')
   if (section) section.open = true
-  leadTo(place, 'center')
+  leadTo(element, 'center')
 }

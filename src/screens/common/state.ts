@@ -59,7 +59,7 @@ export interface AppState extends StoredState, ViewState {
   isSyncing: boolean
   /** The status message. Screen readers finish the current sentence before they read it. */
   message: string | null
-  /** The error message. Screen readers read it at once. */
+  /** The error message. Screen readers read it immediately. */
   error: string | null
 }
 

@@ -222,8 +222,8 @@ export class FlushActions {
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
     const { healthSyncReliability: state } = this.app.state
     const { hadHealthConsent, user } = flush
-    // Returns the state unchanged if the user has revoked the consent during the flush, which deletes the
-    // results of earlier syncs.
+    // Adds nothing to the state if the user has revoked the consent during the flush, because this has reset
+    // the state.
     if (hadHealthConsent && !this.app.consent.hasHealthDataConsent()) return state
     const { queue, healthSyncedCount, healthFailedCount } = result
     const next = completeHealthSyncQueueFlush({

@@ -95,10 +95,10 @@ function renderRecord({ name, values }: ShownRecord): Markup | null {
 }
 
 function renderValues(record: Record<string, unknown>): Markup | null {
-  const known = FIELD_LABELS.filter(([field]) => isDefined(record[field]) && record[field] !== '')
-  if (known.length === 0) return null
+  const filledFields = FIELD_LABELS.filter(([field]) => isDefined(record[field]) && record[field] !== '')
+  if (filledFields.length === 0) return null
   return html`<dl class="rows">
-    ${known.map(([field, term]) => html`<div class="row"><dt>${term}</dt> <dd>${formatValue(record[field])}</dd></div>`)}
+    ${filledFields.map(([field, term]) => html`<div class="row"><dt>${term}</dt> <dd>${formatValue(record[field])}</dd></div>`)}
   </dl>`
 }
 
@@ -121,12 +121,12 @@ const LABELED_RELATIONS = ['before_training', 'after_training', 'rest_day'] as c
 
 function renderNotes(notes: string): (Markup | null)[] {
   const diary = parseAthleteSessionDiary(notes)
-  const answer = parseCoachDiaryResponse(notes)
+  const coachResponse = parseCoachDiaryResponse(notes)
   const comment = diary ? diary.comment : getCoachDiaryDisplayText(notes)
   return [
     diary && html`<p>${describeDiary(diary)}</p>`,
     diary && renderDiaryDetails(diary),
-    answer && html`<p>Решение: ${COACH_DIARY_RESPONSE_DECISION_LABELS[answer.decision]}</p>`,
+    coachResponse && html`<p>Решение: ${COACH_DIARY_RESPONSE_DECISION_LABELS[coachResponse.decision]}</p>`,
     renderComment(comment),
   ]
 }

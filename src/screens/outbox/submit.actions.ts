@@ -97,7 +97,8 @@ export class SubmitActions {
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
       await sendDirectly(action, () => {
-        // Checks this again, because `sendDirectly` may have waited for an older write of the same record.
+        // Checks `isWanted` here, because `sendDirectly` may have waited for an older write of the same
+        // record.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
         return withTimeout(submit(action.idempotencyKey))
       })

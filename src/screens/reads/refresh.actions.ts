@@ -94,7 +94,7 @@ export class RefreshActions {
     // all days, but only the reports of today.
     app.coachMessages.readMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
-    // The first refresh selects an athlete for the coach. In this case, the history and the meals of this
+    // The first refresh selects an athlete for the coach. Only in this case, the history and the meals of the
     // athlete must be fetched too.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
     app.reads.refreshVisibleHistory()

@@ -136,7 +136,7 @@ export class TeamRefresh {
       // plans were removed.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.getFetchedAt(day, 'plans'))
       const domains: TrainingDomain[] = arePlansKnown ? [] : ['plans']
-      // The live refresh already fetches this data for the selected athlete and day.
+      // Leaves out the data that the live refresh already fetches for the selected athlete and day.
       const { selectedAthleteId, selectedDayDate } = this.app.state
       const isSelectedDay = day.athleteId === selectedAthleteId && day.entryDate === selectedDayDate
       if (!isSelectedDay) domains.push(...REPORTED_DOMAINS)
