@@ -46,14 +46,14 @@ export class WatchBackgroundActions {
   private isStarted = false
   private retryTimer: ReturnType<typeof setTimeout> | null = null
   private isEnsuringBridge = false
-  /** The last result that could not be processed. It is not tried again before `until`. */
+  /** The last result that could not be processed. The app skips it until `until`. */
   private lastFailure: { key: string; until: number; isCurrent: () => boolean } | null = null
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Starts the timers that process the results of background reads. They keep running when another user signs
-   * in, so further calls do nothing.
+   * Starts the timers that request background reads and process their results. The timers keep running when
+   * another user signs in, so further calls do nothing.
    */
   startDirectWatchAutoSync(): void {
     if (!isDirectWatchRuntime() || this.isStarted) return
@@ -78,14 +78,14 @@ export class WatchBackgroundActions {
     }
     directWatch.service.refreshDirectWatchSyncService()
     const processing = this.processDirectWatchBackgroundSyncResult()
-    // Doesn't notify the phone after the athlete has stopped the sync service, because the notification can
-    // start a background read.
+    // Doesn't report to the phone that the app is visible if the athlete has stopped the sync service,
+    // because this report can start a background read.
     if (directWatch.service.isStoppedByUser) return
     notifyDirectWatchAppVisible()
       .then(async ({ lastBlockedReason }) => {
         if (lastBlockedReason !== 'interval') return
-        // Waits until the stored result is processed, because `ensureDirectWatchServiceBridge` does nothing
-        // while another operation uses the watch.
+        // Waits until the stored result is processed. Before that, the watch counts as busy, and
+        // `ensureDirectWatchServiceBridge` would do nothing.
         await processing
         await this.ensureDirectWatchServiceBridge()
       })
@@ -117,8 +117,8 @@ export class WatchBackgroundActions {
   }
 
   /**
-   * Keeps the request for a retry and ignores further ones until then. The retry is skipped if the signed-in
-   * user has changed.
+   * Handles the request again after 15 seconds, unless another user has signed in. Ignores further requests
+   * until then.
    */
   private scheduleDirectWatchNativeSyncRetry(request: DirectWatchSyncRequest): void {
     if (this.retryTimer) return
@@ -154,8 +154,8 @@ export class WatchBackgroundActions {
   }
 
   /**
-   * Returns false if the result comes from another watch or can't be processed. In the second case, stores
-   * the error and doesn't try again for an hour.
+   * Sends the data of the result to the server and shows the outcome. Returns false if the result comes from
+   * another watch or can't be processed. In the second case, skips this result for an hour.
    */
   private async processResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<boolean> {
     if (!isResultOfWatch(result, watch.deviceId) || this.hasFailedRecently(result)) return false
@@ -184,8 +184,8 @@ export class WatchBackgroundActions {
   }
 
   /**
-   * Sends the data of the result to the server. Deletes a result without new data. Throws if the data can't
-   * be sent or queued.
+   * Sends or queues the data of the result, then deletes the stored result. Throws if the data is incomplete,
+   * or can be neither sent nor queued.
    */
   private async deliverResult(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
     const { app } = this
@@ -222,8 +222,9 @@ export class WatchBackgroundActions {
   }
 
   /**
-   * Builds the payload for the date of the result. If this date has no new data, builds it for the newest
-   * other date. This happens shortly after midnight, and after the user has synced today by hand.
+   * Builds the payload for the date of the result. If the result has no new or complete data for this date,
+   * builds the payload for the newest other date. This happens shortly after midnight, and after the user has
+   * synced today by hand.
    */
   private buildNewestDayPayload(
     deviceId: string,
@@ -263,7 +264,7 @@ export class WatchBackgroundActions {
       const status = await getDirectWatchSyncServiceStatus().catch(() => null)
       if (!status?.running && isWanted()) await requestDirectWatchCoordinatorSync('app-visible', true)
     } catch {
-      // The next tick tries again.
+      // Ignores the error, because `tick` tries again a minute later.
     } finally {
       this.isEnsuringBridge = false
     }

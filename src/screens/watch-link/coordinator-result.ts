@@ -15,8 +15,8 @@ import { hasDirectWatchServiceSyncSignal } from '../../lib/direct-watch/results'
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_TIMEOUT_MS = 90_000
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_POLL_MS = 1500
 /**
- * Results that were stored up to 2 seconds before the request also count, because the sync service may have
- * finished another read just before.
+ * Accepts results that were stored up to 2 seconds before the request, because the sync service may already
+ * have been reading the watch.
  */
 const RESULT_AGE_TOLERANCE_MS = 2000
 const MAX_STATUS_CHECKS = 5
@@ -68,8 +68,8 @@ export function isResultOfWatch(result: DirectWatchBackgroundSyncResult, deviceI
 }
 
 /**
- * Returns the status of the sync service, or null if it can't be loaded. While the service is running, waits
- * up to 5 seconds for its end.
+ * Returns the status of the sync service, or null if it can't be loaded. If the service is running, first
+ * waits up to 5 seconds until it stops.
  */
 export async function getSettledDirectWatchSyncServiceStatus(): Promise<DirectWatchSyncServiceStatus | null> {
   let status = await getDirectWatchSyncServiceStatus().catch(() => null)
@@ -80,7 +80,7 @@ export async function getSettledDirectWatchSyncServiceStatus(): Promise<DirectWa
   return status
 }
 
-/** True if the watch has accepted the authentication key and has received data from the phone. */
+/** True if the watch has accepted the authentication key and the phone has sent any data or request to it. */
 export function isDirectWatchServiceSyncSuccessful(result: DirectWatchBackgroundSyncResult | null): boolean {
   return (
     result?.authKeyStatus === 'valid' &&
@@ -97,11 +97,11 @@ export async function deleteBackgroundResult(result: DirectWatchBackgroundSyncRe
     if (stored && getBackgroundResultKey(stored) === getBackgroundResultKey(result))
       await clearDirectWatchBackgroundSyncResult()
   } catch {
-    // The result is processed a second time later, which changes nothing.
+    // Ignores the error. The app then processes the result again later, which changes nothing.
   }
 }
 
-/** Returns a string that identifies the result, to compare it with the result that is stored now. */
+/** Returns a string that identifies the result. A newer result has another key. */
 export function getBackgroundResultKey(result: DirectWatchBackgroundSyncResult): string {
   const { backgroundDeviceId, backgroundEntryDate, backgroundSavedAt, syncedAt } = result
   return JSON.stringify([backgroundSavedAt, syncedAt, backgroundDeviceId, backgroundEntryDate])

@@ -24,7 +24,8 @@ export const READ_BUT_NOT_SAVED_MESSAGE = 'Данные часов считан�
 
 /**
  * Builds the payload of one date from the result of a device read. Returns null if the watch has no new data
- * for this date, which is normal after an earlier sync. Throws if data is missing that the watch should have.
+ * for this date, which is normal after an earlier sync. Throws if the watch should have data for this date,
+ * but the result doesn't contain it.
  */
 export function buildDayPayload(
   app: MobileApp,
@@ -38,8 +39,8 @@ export function buildDayPayload(
     const athleteId = app.state.session.user?.athleteId
     const mayHaveNoNewData = (date: string) =>
       getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBelongToPreviousOwner(date)
-    // Today can also be empty if yesterday was already read, because the watch completes the first files of a
-    // day only in the morning.
+    // Also accepts that today has no data if yesterday was already synced: the watch completes the first
+    // files of a day only in the morning.
     const isEmptyDayExpected =
       mayHaveNoNewData(entryDate) || (entryDate === todayValue() && mayHaveNoNewData(addDays(entryDate, -1)))
     if (isEmptyDayExpected && hasNoDataOfDay(entryDate, probe)) return null
@@ -91,7 +92,9 @@ export function countMissedDays({ state }: MobileApp, probe: DirectWatchProbeRes
   return new Set(dates.filter(date => date && isMissed(date))).size
 }
 
-/** Returns null if the result doesn't contain enough data for this date. */
+/**
+ * Builds the payload of one date. Returns null instead of throwing if the result doesn't contain enough data.
+ */
 function buildPayloadOrNull(
   entryDate: string,
   deviceId: string,
@@ -118,7 +121,7 @@ export function hasNoDataOfDay(entryDate: string, probe: DirectWatchProbeResult)
   )
 }
 
-/** Returns the outcome of a device read as fields of the config, from which the watch panel shows it. */
+/** Returns the config fields that store the outcome of a device read. The watch panel shows them. */
 export function buildActivityPatch({
   fileCount,
   message,

@@ -116,7 +116,8 @@ export class WatchDayActions {
       ...buildActivityPatch(outcome),
       ...(result && { unreadDays: countMissedDays(this.app, result) }),
     })
-    // The sync service may not have finished in time. Then there is neither a payload nor an error yet.
+    // If the sync service has not finished in time, there is neither a payload nor an error. Returns the
+    // message of the outcome as the error.
     if (!payload && !isUpToDate) payloadError ??= new Error(outcome.message)
     return { isUpToDate, payload, payloadError }
   }

@@ -33,7 +33,9 @@ interface WatchSubmitOptions {
  * watch deletes them.
  */
 export class WatchDeliveryActions {
-  /** Acknowledgements run one after the other, so that no file is acknowledged twice. */
+  /**
+   * The end of the last acknowledgement. The next one waits for it, so that no file is acknowledged twice.
+   */
   private lastAcknowledgement: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly app: MobileApp) {}
@@ -94,11 +96,14 @@ export class WatchDeliveryActions {
     }
   }
 
-  /** Acknowledges the files whose data was sent from the queue. Call this after every flush. */
+  /**
+   * Acknowledges the files whose data was sent from the queue. Call this after every flush. Does nothing
+   * while another operation uses the watch.
+   */
   async ackDirectWatchRawCachesAfterQueueFlush(isSessionCurrent: () => boolean): Promise<void> {
     const { directWatch } = this.app
     const watch = captureLinkedWatch(this.app)
-    // Leaves the files on the watch while another operation uses it. The next delivery acknowledges them too.
+    // The next delivery also acknowledges the files that are skipped here.
     if (!watch || directWatch.isBusy) return
     directWatch.directWatchDeliveriesInFlight += 1
     try {
@@ -121,8 +126,8 @@ export class WatchDeliveryActions {
   private async acknowledgeFiles({ authKeyHex, deviceId, isCurrent }: LinkedWatch): Promise<boolean> {
     const triedCacheIds = new Set<string>()
     while (isCurrent()) {
-      // Loads the list again for each entry, because a device read may have changed it: a file can turn out
-      // to be damaged, or have grown.
+      // Loads the list again before each acknowledgement, because a device read may have changed it: a file
+      // can turn out to be damaged, or have grown.
       const next = listDirectWatchFilesToAcknowledge(deviceId).find(
         ({ cacheId }) => !triedCacheIds.has(cacheId),
       )

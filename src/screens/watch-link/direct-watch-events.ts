@@ -14,9 +14,12 @@ import type { MobileApp } from '../app/mobile-app'
 
 const MAX_PACKETS = 8
 
-/** Subscribes to the events of the watch plugin, and loads the status of its background sync. */
+/**
+ * Subscribes to the events of the watch plugin, tells the phone which watch is linked, and loads the status
+ * of the background sync.
+ */
 export function listenToDirectWatch(app: MobileApp): void {
-  // Marks an interrupted history sync as partial: the app was closed while it was running.
+  // Marks the last history sync as partial if the app was closed while the sync was running.
   if (loadDirectWatchConfig().lastHistorySyncStatus === 'running') {
     rememberDirectWatchConfig({ lastHistorySyncStatus: 'partial' })
   }

@@ -42,7 +42,9 @@ export class DirectWatchActions {
     return this.directWatchHistorySyncInFlight || this.isExchanging
   }
 
-  /** Like `isBusy`, but ignores the history sync, which uses this to wait for the other operations. */
+  /**
+   * Like `isBusy`, but ignores the history sync. The history sync uses this to wait for all other operations.
+   */
   get isExchanging(): boolean {
     return (
       this.directWatchServiceSyncInFlight ||

@@ -2,7 +2,6 @@ import { html, type Markup } from '../../lib/markup'
 
 export type Fact = readonly [label: string, value: string | number | null | undefined]
 
-/** Renders a list of labels with their values. */
 export function renderFacts(facts: readonly Fact[]): Markup {
   return html`<dl class="rows watch-facts">${facts.map(
     ([label, value]) => html`<div class="row"><dt>${label}</dt> <dd>${value}</dd></div>`,

@@ -68,15 +68,15 @@ export class HistoryRun {
     }
   }
 
-  /** Waits for operations that were already using the watch when the history sync started. */
+  /** Waits until no other operation uses the watch. */
   private async waitUntilWatchIsIdle(): Promise<void> {
     const { directWatch } = this.app
     while (this.watch.isCurrent() && directWatch.isExchanging) await delay(IDLE_CHECK_MS)
   }
 
   /**
-   * Returns the days that have files on the watch. Returns all days if the watch lists no files, or if the
-   * list can't be loaded.
+   * Reads from the watch which days have files. Returns all days if the watch lists no files, or if the list
+   * can't be read.
    */
   private async listAvailableDays(): Promise<readonly string[]> {
     const { authKeyHex, deviceId, isCurrent } = this.watch
@@ -143,8 +143,8 @@ export class HistoryRun {
   }
 
   /**
-   * Sends the data of one day. Returns `submitted` if there is no new data, because the server already has
-   * the day.
+   * Sends the data of one day. Also returns `submitted` if there is nothing to send, because the server
+   * already has the day.
    */
   private async sendDay(day: string, probe: DirectWatchProbeResult): Promise<SubmitOutcome> {
     const payload = buildDayPayload(this.app, day, this.watch.deviceId, probe)
@@ -197,7 +197,7 @@ export class HistoryRun {
     return status === 'completed' || status === 'partial'
   }
 
-  /** Stores the progress, which the watch panel shows. */
+  /** Stores the progress in the config, from which the watch panel shows it. */
   private saveProgress(completedDays: number, patch: Partial<DirectWatchConfig> = {}): void {
     this.watch.updateConfig({
       lastHistorySyncStatus: 'running',

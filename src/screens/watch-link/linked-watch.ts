@@ -5,8 +5,8 @@ import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 
 /**
- * The linked watch at the start of an operation. Reading a watch takes minutes, in which another user can
- * sign in, the consent can end, or another watch can be linked. The operation must then stop, so that no data
+ * The linked watch at the start of an operation. Reading a watch takes minutes. Meanwhile another user can
+ * sign in, the consent can end, or another watch can be linked: the operation must then stop, so that no data
  * is stored for the wrong athlete.
  */
 export interface LinkedWatch {
@@ -19,8 +19,8 @@ export interface LinkedWatch {
    */
   isCurrent: () => boolean
   /**
-   * Stores changed fields of the config. Does nothing if another watch is linked or another user is signed
-   * in.
+   * Stores changed fields of the config. Does nothing if another watch has been linked or another user has
+   * signed in.
    */
   updateConfig: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
 }
@@ -58,8 +58,8 @@ interface RequireLinkedWatchOptions {
 }
 
 /**
- * Returns the linked watch. If something is missing, returns null and shows an error, unless `isSilent` is
- * set.
+ * Returns the linked watch. If the user, the consent or the setup of the watch doesn't allow an operation,
+ * returns null and shows why, unless `isSilent` is set.
  */
 export function requireLinkedWatch(app: MobileApp, options: RequireLinkedWatchOptions): LinkedWatch | null {
   const {

@@ -33,7 +33,9 @@ export interface DirectWatchServiceSyncOptions {
   silent?: boolean
 }
 
-/** Sends the time and the weather to the watch, but downloads no files. */
+/**
+ * Options for a service sync that only sends the time and the weather to the watch, and downloads no files.
+ */
 export const WEATHER_ONLY: DirectWatchServiceSyncOptions = {
   fetchActivity: false,
   includeHistory: false,
@@ -42,8 +44,8 @@ export const WEATHER_ONLY: DirectWatchServiceSyncOptions = {
 }
 
 /**
- * The outcome of a service sync. In a service sync, the app makes the phone's sync service connect to the
- * watch. The service sends the time and the weather to the watch, and can download its files.
+ * The outcome of a service sync: the phone's sync service connects to the watch on request of the app. It
+ * sends the time and the weather to the watch, and can download files from it.
  */
 export interface ServiceSyncOutcome {
   isOk: boolean
@@ -75,7 +77,7 @@ export async function runServiceSync(
   options: DirectWatchServiceSyncOptions,
 ): Promise<ServiceResponse | null> {
   const { entryDate = null } = options
-  const { weather, weatherError } = await getWeather(loadDirectWatchConfig())
+  const { weather, weatherError } = await fetchWeather(loadDirectWatchConfig())
   if (!isCurrent()) return null
 
   const startedAt = Date.now()
@@ -92,8 +94,8 @@ export async function runServiceSync(
   const awaited = { deviceId, entryDate, startedAt, isCurrent }
   const result = request.requested ? await waitForDirectWatchNativeBackgroundResult(awaited) : null
   const serviceStatus = await getSettledDirectWatchSyncServiceStatus()
-  // Loads this status last. While the service is running, the status says that the watch is being read, and
-  // the watch panel would keep showing this.
+  // Loads this status only after the sync service has stopped. An earlier status would say that the watch is
+  // being read, and the watch panel would keep showing this.
   const coordinatorStatus = await getDirectWatchSyncCoordinatorStatus().catch(() => null)
   return isCurrent() ? { request, result, coordinatorStatus, serviceStatus, weatherError } : null
 }
@@ -113,7 +115,7 @@ export function getDirectWatchNativeSyncReason({
  * Returns the weather for the watch. If the forecast can't be loaded, returns only the location and the
  * error.
  */
-async function getWeather(
+async function fetchWeather(
   config: DirectWatchConfig,
 ): Promise<{ weather: DirectWatchWeatherPayload; weatherError: string | null }> {
   try {
@@ -136,7 +138,7 @@ export function getServiceSyncOutcome({ request, result }: ServiceResponse): Ser
   return { isOk, isBusy, result, error: isOk || isBusy ? null : reason }
 }
 
-/** Returns the state of the connection after a service sync, as fields of the config. */
+/** Returns the config fields that store the state of the connection after a service sync. */
 export function buildServicePatch(
   { result, serviceStatus }: ServiceResponse,
   { error, isBusy, isOk }: ServiceSyncOutcome,

@@ -150,7 +150,7 @@ export class WatchServiceActions {
       ...(coordinatorStatus && { syncCoordinatorStatus: coordinatorStatus }),
       serviceStatus,
     })
-    // Loads the status again later, because the service keeps running for some seconds after the sync.
+    // Loads the status again after 8 seconds, because the service usually stops some seconds after the sync.
     if (outcome.isOk && servicePatch.lastServiceStatus === 'running') {
       setTimeout(() => {
         if (watch.isCurrent()) this.refreshDirectWatchSyncService()

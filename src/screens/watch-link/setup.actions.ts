@@ -60,19 +60,20 @@ export class WatchSetupActions {
     this.updateLink(
       () => {
         const config = loadDirectWatchConfig()
-        const known = loadWatchOwner(deviceId, app.state.session.user?.id)
-        // A key that was entered before any watch was linked belongs to this watch.
-        const wearer = getWatchOwnerFields(known, config.deviceId ? null : config.authKeyHex)
-        const isOther = linkDirectWatch(deviceId, name, wearer)
-        if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
+        const storedOwner = loadWatchOwner(deviceId, app.state.session.user?.id)
+        // Uses the stored key only if no watch was linked before. Otherwise the key belongs to the previous
+        // watch.
+        const ownerFields = getWatchOwnerFields(storedOwner, config.deviceId ? null : config.authKeyHex)
+        const isOtherWatch = linkDirectWatch(deviceId, name, ownerFields)
+        if (isOtherWatch) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
       },
       `${name ?? 'Часы'} выбраны для прямой синхронизации.`,
     )
   }
 
   /**
-   * Stores the athlete's answer to the question whether all records on the watch are their own. Before this,
-   * the watch can't be read.
+   * Stores whether all records on the watch are the athlete's own. The watch can't be read before the athlete
+   * has answered this question.
    */
   answerWatchOwnerQuestion(isOwn: boolean): void {
     const { user } = this.app.state.session
@@ -93,7 +94,8 @@ export class WatchSetupActions {
   }
 
   /**
-   * Changes the stored link to the watch and shows the message. Shows an error if the change can't be stored.
+   * Changes the stored link to the watch with `change`, then shows the message. Shows an error if the storage
+   * fails.
    */
   private updateLink(change: () => void, message: string | null): void {
     try {
@@ -113,30 +115,28 @@ export class WatchSetupActions {
   async saveDirectWatchAuthKey(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (!app.consent.requireHealthDataConsent()) return
-    const typed = form.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')?.value ?? ''
-    const authKeyHex = normalizeAuthKey(typed)
+    const input = form.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')?.value ?? ''
+    const authKeyHex = normalizeAuthKey(input)
     if (!authKeyHex) {
-      app.update(describeInvalidKey(typed))
+      app.update(describeInvalidKey(input))
       return
     }
     const { isCurrent } = app.captureSignedInUser()
     const clearKeptForm = captureKeptForm(app.root, form)
     const config = withoutDirectWatchErrors(loadDirectWatchConfig())
-    const known = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
-    // Entering the same key again must not restart an open question about the owner: its timestamp decides
-    // which records are the athlete's.
+    const storedOwner = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
+    // Keeps an open question about the owner if the same key is entered again. The timestamp of the question
+    // decides which records are the athlete's.
     const isOtherKey = config.authKeyHex !== authKeyHex
-    const wearer = isOtherKey && known?.keyMark && getWatchOwnerFields(known, authKeyHex)
-    await saveDirectWatchConfig({ ...config, ...wearer, authKeyHex })
+    const ownerFields = isOtherKey && storedOwner?.keyMark && getWatchOwnerFields(storedOwner, authKeyHex)
+    await saveDirectWatchConfig({ ...config, ...ownerFields, authKeyHex })
     if (!isCurrent()) return
     this.applyLinkChange()
     clearKeptForm()
     app.update({ error: null, message: 'Ключ часов сохранён только на этом телефоне.' })
   }
 
-  /**
-   * Tells the phone which watch it may read now, and determines again from which source health data is read.
-   */
+  /** Tells the phone which watch it may read now, and updates the source from which health data is read. */
   private applyLinkChange(): void {
     this.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
     this.app.deviceHealth.refreshWatchSourceResolution()
@@ -173,8 +173,8 @@ export class WatchSetupActions {
 /**
  * Returns the message for input that is not a valid key. Input without any hexadecimal digit counts as empty.
  */
-function describeInvalidKey(typed: string) {
-  if (/[0-9a-f]/i.test(typed)) return { error: 'Ключ часов должен быть 32 hex-символа.', message: null }
+function describeInvalidKey(input: string) {
+  if (/[0-9a-f]/i.test(input)) return { error: 'Ключ часов должен быть 32 hex-символа.', message: null }
   return loadDirectWatchConfig().authKeyHex
     ? {
         error: null,

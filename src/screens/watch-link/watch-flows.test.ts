@@ -84,7 +84,7 @@ it('syncs yesterday with the history if the athlete first continued without heal
   expect(summaries.map(day => day.entryDate)).toContain(YESTERDAY)
 })
 
-it('acknowledges files again at the next sync if the watch has not confirmed it', async () => {
+it('acknowledges files again at the next sync if the watch has not confirmed the first acknowledgement', async () => {
   const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
   acknowledge.mockResolvedValueOnce({ authKeyStatus: 'valid', activityFileAckIds: [] })
   await readDay()
@@ -129,7 +129,7 @@ it('reduces the total workout time of a day if a later sync returns a shorter wo
 
   const [summary] = watch.files.filter(({ about }) => about.kind === 'sports-summary').slice(-1)
   const correctMinutes = summary?.content.activityWorkoutDurationMinutes ?? 0
-  // A wrongTotal duration that looks valid, so that the first sync accepts it.
+  // A wrong duration that looks valid, so that the first sync accepts it.
   if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: correctMinutes + 600 }
   await readDay()
   const wrongTotal = await fetchTotalMinutes()

@@ -50,10 +50,10 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
  */
 function showNextSetupStep(root: HTMLElement): void {
   const { authKeyHex, deviceId } = loadDirectWatchConfig()
-  const hook = !deviceId
+  const attribute = !deviceId
     ? 'data-direct-watch-scan'
     : authKeyHex
       ? 'data-direct-watch-worn'
       : 'data-direct-watch-auth-key'
-  leadIntoMiddle(root.querySelector<HTMLElement>(`details [${hook}]`))
+  leadIntoMiddle(root.querySelector<HTMLElement>(`details [${attribute}]`))
 }

@@ -55,8 +55,8 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
 }
 
 /**
- * Asks if the athlete alone has worn the watch. If this was already answered for an earlier time, asks only
- * about the time since then.
+ * Renders the question whether only the athlete has worn the watch. If the athlete has already answered it
+ * for an earlier time, the question is only about the time since then.
  */
 function renderOwnerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: DirectWatchConfig): Markup {
   const time = ownSince && ownSince !== wearerAskedAt ? `С ${formatDateTime(ownSince)}` : 'До сих пор'
@@ -72,8 +72,8 @@ function renderOwnerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: 
 }
 
 /**
- * Shows from which time on the records are read, with a button to correct this. The older records are still
- * on the watch.
+ * Shows from which time on the records are read. A button reopens the question about the owner, because the
+ * older records are still on the watch.
  */
 function renderOwnerAnswer({ isBusy }: AppState, ownSince: string): Markup {
   return html`<section class="note">

@@ -74,7 +74,7 @@ function renderStatus(
       ${!isLinked && html`<button class="primary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
     ${
-      // Without a linked watch, the data comes from another app, so only its sync time is shown.
+      // Shows only the sync time if no watch is linked, because the data then comes from another app.
       summary && !isLinked
         ? renderFacts([['Последняя синхронизация', formatDateTime(summary.syncedAt)]])
         : // Only for screen readers, because the list of updates shows the same times.

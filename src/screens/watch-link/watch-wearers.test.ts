@@ -285,7 +285,7 @@ it('starts a stopped sync service only after a manual sync, or automatically for
   expect(coordinator.bridgeUntil).not.toBeNull()
 })
 
-it('allows background reads again after a new consent, but sends no data of a read that began before', async () => {
+it('allows background reads again after a new consent, but sends no data of a read that began before the consent was withdrawn', async () => {
   const { directWatch, healthConnect } = phone.phone
   const { consent, healthWrites } = phone.app
   const { coordinator } = directWatch

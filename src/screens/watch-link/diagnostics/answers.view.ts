@@ -1,4 +1,4 @@
-/** Shows the responses of the watch to the single steps of the connection. */
+/** Shows how the watch has responded to each step of the connection. */
 
 import type {
   DirectWatchInspection,

@@ -67,8 +67,8 @@ export class WatchDiagnosticsActions {
   }
 
   /**
-   * Connects to the watch without its authentication key, and shows how far it responds. With `authStep1`,
-   * also starts the authentication.
+   * Connects to the watch without its authentication key, and shows which steps of the connection succeed.
+   * With `authStep1`, also starts the authentication.
    */
   async probeDirectWatchClassic(deviceId: string, authStep1 = false): Promise<void> {
     if (!this.requireConsentAndDevice(deviceId, 'Выберите часы для проверки подключения.')) return
@@ -126,8 +126,8 @@ export class WatchDiagnosticsActions {
   }
 
   /**
-   * Returns the found devices with the new pairing state of one device. Fields that the response lacks keep
-   * their value.
+   * Returns the found devices, with the new pairing state of one of them. Keeps the old value of each field
+   * that the response lacks.
    */
   private getDevicesWithPairing(
     deviceId: string,

@@ -4,8 +4,8 @@ import { WatchDiagnosticsActions } from './diagnostics.actions'
 
 export function bindWatchDiagnosticsHooks(app: MobileApp, root: HTMLElement): void {
   const actions = new WatchDiagnosticsActions(app)
-  const onDevice = (hook: string, name: string, act: (deviceId: string) => Promise<void>) =>
-    onEach(root, hook, 'click', ({ dataset }) => act(dataset[name] ?? ''))
+  const onDevice = (attribute: string, name: string, act: (deviceId: string) => Promise<void>) =>
+    onEach(root, attribute, 'click', ({ dataset }) => act(dataset[name] ?? ''))
   onDevice('data-direct-watch-inspect', 'directWatchInspect', id => actions.inspectDirectWatch(id))
   onDevice('data-direct-watch-pair', 'directWatchPair', id => actions.pairDirectWatch(id))
   onDevice('data-direct-watch-unpair', 'directWatchUnpair', id => actions.unpairDirectWatch(id))

@@ -42,7 +42,7 @@ it('enables for each device only the actions that are possible with the current 
   ])
 })
 
-it('describes packets and readings of the watch', () => {
+it('describes a packet by its known fields, or by its size if it has none, and shows a failed measurement', () => {
   const known = { isWorn: false, activityChunkNumber: 1, activityFile: { kind: 'sleep' }, commandType: 8 }
   expect(formatDirectWatchDecryptedPacketSummary(known)).toBe('на руке: нет · sleep · command 8:-')
   expect(formatDirectWatchDecryptedPacketSummary({ byteLength: 20 })).toBe('20 байт · command -:-')

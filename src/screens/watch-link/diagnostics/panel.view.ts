@@ -89,7 +89,7 @@ function renderSetup(state: AppState, config: DirectWatchConfig, date: string): 
 }
 
 /**
- * Renders a found device with its actions. Only the linked watch can be read, because the stored
+ * Renders a found device with its actions. Data can be read only from the linked watch, because the stored
  * authentication key belongs to it.
  */
 function renderDevice(device: DirectWatchDevice, state: AppState, date: string, isLinked: boolean): Markup {
@@ -132,8 +132,8 @@ function renderDevice(device: DirectWatchDevice, state: AppState, date: string, 
  * the watch accepts only one connection.
  */
 function createActionRenderer(state: AppState) {
-  return (label: string, hook: Markup, isPossible = true): Markup =>
-    html`<button class="secondary-action" type="button" ${hook} ${isPossible ? lockWhileReading(state) : html`disabled`}>${label}</button>`
+  return (label: string, attribute: Markup, isPossible = true): Markup =>
+    html`<button class="secondary-action" type="button" ${attribute} ${isPossible ? lockWhileReading(state) : html`disabled`}>${label}</button>`
 }
 
 /** Renders the data that the device advertises over Bluetooth before a connection. */
