@@ -1,5 +1,6 @@
 /**
- * Selects another tab of the list with the arrow keys, Home or End. The arrow keys continue at the other end.
+ * Selects another tab of a list if the pressed key is Home, End or a horizontal arrow key. The arrow keys
+ * continue at the other end of the list.
  */
 export function selectPeriodByKey(tab: HTMLElement, event: Event): void {
   const tabs = [...(tab.parentElement?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])]

@@ -42,7 +42,7 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
   const syncedAt = getLatestDirectWatchConfigSyncAt(config)
   const hasHistory = lastHistorySyncStatus === 'running' || lastHistorySyncedAt !== null
   const parts = [
-    // Left out if no watch is linked, because the status already says this.
+    // Leaves out the name if no watch is linked, because the status already says this.
     deviceName ?? (deviceId && 'часы выбраны'),
     formatDirectWatchServiceStatusLabel(config, serviceStatus),
     syncedAt ? formatDateTime(syncedAt) : 'ещё не было',

@@ -13,8 +13,8 @@ export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-watch-detail-period', 'click', ({ dataset }) =>
     app.updateWatchState({ watchDetailPeriod: toPeriod(dataset['watchDetailPeriod']) }),
   )
-  for (const hook of ['data-watch-detail-period', 'data-watch-workouts-period']) {
-    onEach(root, hook, 'keydown', selectPeriodByKey)
+  for (const attribute of ['data-watch-detail-period', 'data-watch-workouts-period']) {
+    onEach(root, attribute, 'keydown', selectPeriodByKey)
   }
   onEach(root, 'data-watch-settings-open', 'click', () => watch.openWatchSettings())
   onEach(root, 'data-watch-settings-back', 'click', () => watch.closeWatchSettings())

@@ -9,18 +9,19 @@ const AXIS: uPlot.Axis = { stroke: '#64748b', grid: GRID, ticks: { show: false }
 /** The time that is shown before and after the samples if all of them have the same timestamp. */
 const SINGLE_TIME_MARGIN_SECONDS = 1800
 
-/** A shorter drag counts as a tap and doesn't change the zoom. */
+/** The minimum length of a drag that changes the zoom. A shorter drag counts as a tap. */
 const MIN_DRAG_PX = 10
 
 /** Steps between the labels of an axis without decimals. A step of 2.5 would label 97.5 as 98. */
 const INTEGER_AXIS_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000]
 
 /**
- * Returns the points with a gap on both sides. They are drawn as dots, because no line leads through them.
+ * Returns the indexes of the points with a gap on both sides. They are drawn as dots, because no line leads
+ * through them. Returns null if all points are drawn as dots anyway.
  */
-function findIsolatedPoints({ data }: uPlot, series: number, isShown: boolean): number[] | null {
+function findIsolatedPoints({ data }: uPlot, series: number, areAllPointsDrawn: boolean): number[] | null {
   const values = data[series] ?? []
-  if (isShown) return null
+  if (areAllPointsDrawn) return null
   return Array.from(values, (_, index) => index).filter(
     index => values[index] != null && values[index - 1] == null && values[index + 1] == null,
   )

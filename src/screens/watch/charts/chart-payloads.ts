@@ -25,11 +25,11 @@ export interface MobileChartPayload {
   label: string
   title: string
   color: string
-  /** The values of a `pace` are in seconds per kilometer. */
+  /** How a value is shown. With `pace`, the values are in seconds per kilometer. */
   format: 'integer' | 'percent' | 'pace' | 'decimal'
 }
 
-/** More points would not be visible on the width of a phone. */
+/** The maximum number of points in a chart. A phone is too narrow to show more. */
 const MAX_POINTS = 900
 
 /**
@@ -44,7 +44,7 @@ export function toChartPoints(points: readonly WatchTimedPoint[]): Pick<MobileCh
   }
 }
 
-/** Points with more time between them are not connected by a line. */
+/** The longest time between two points that a line connects. */
 const MAX_GAP_MS = 90 * 60_000
 
 /** Returns the times and values of the line, with a null value in each gap. */

@@ -46,7 +46,10 @@ export function getWatchSampleValidRange(metric: DayMetric): { lower: number; up
   return VALID_RANGES[metric]
 }
 
-/** Returns the samples of the day with values between the limits, sorted by time. Includes midnight at the end of the day. */
+/**
+ * Returns the samples of the day with values between the limits, sorted by time. Includes midnight at the end
+ * of the day.
+ */
 export function buildWatchTimedPoints(
   samples: readonly DeviceHealthSample[],
   { start, end }: LocalDayBounds,

@@ -20,7 +20,8 @@ export function forwardTouchAsMouseEvents(surface: HTMLElement): void {
   surface.addEventListener('pointerup', event => {
     if (event.isPrimary) finish(event)
   })
-  // The page scrolls instead. Ends the drag where it has started, so that it selects nothing.
+  // If the browser scrolls the page instead, ends the drag where it has started, so that it doesn't change
+  // the zoom.
   surface.addEventListener('pointercancel', () => {
     if (start) finish(start)
   })

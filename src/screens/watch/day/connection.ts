@@ -26,7 +26,10 @@ export interface WatchConnection {
   /** True if the other texts already name the source, so that `source` can be hidden. */
   isSourceRedundant: boolean
   device: string
-  /** True if no source was determined yet. `device` then only says that the phone will select one. */
+  /**
+   * True if the source of health data is not determined yet. `device` then only says that the phone will
+   * select a source.
+   */
   isDeviceUnknown?: boolean
   status: string
   kind: 'setup' | 'running' | 'error' | 'stopped'
@@ -92,6 +95,8 @@ function getWatchName({ deviceId, deviceName }: DirectWatchConfig): string {
   return deviceName ?? (deviceId ? 'Часы выбраны' : 'Часы не выбраны')
 }
 
-function describeLastUpdate(moment: string | null): string {
-  return moment ? `Обновлено ${formatDateTime(moment)}` : 'После синхронизации здесь появятся данные часов'
+function describeLastUpdate(syncedAt: string | null): string {
+  return syncedAt
+    ? `Обновлено ${formatDateTime(syncedAt)}`
+    : 'После синхронизации здесь появятся данные часов'
 }

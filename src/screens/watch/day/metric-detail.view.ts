@@ -97,8 +97,8 @@ function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
 }
 
 /**
- * Metrics with only one value per day. Their other stats are only for screen readers, because they repeat
- * this value or the sleep stages of the chart.
+ * Metrics with only one value per day. In the view of one day, their other stats are only for screen readers,
+ * because they repeat this value or the sleep stages of the chart.
  */
 const SINGLE_VALUE_METRICS = new Set<WatchDetailMetric>(['sleep', 'steps', 'load'])
 

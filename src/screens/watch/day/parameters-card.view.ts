@@ -34,7 +34,7 @@ type FindSummary = (metric: WatchDetailMetric) => Summary
 const RESTING_LABEL = 'покой'
 /** The resting heart rate at which the ring is full. */
 const FULL_RING_BPM = 150
-/** A smaller value would look like an empty ring. */
+/** The minimum length of a ring that has a value. A shorter ring would look empty. */
 const MIN_RING_PERCENT = 8
 
 export function renderWatchParametersCard(
@@ -80,7 +80,7 @@ function renderSyncButton(state: AppState, date: string): Markup {
   return html`<button class="secondary-action" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${state.isReadingDevice ? 'Обновление' : 'Обновить'}</button>`
 }
 
-/** Returns the main values for screen readers. Others see them on the tiles. */
+/** Returns the main values for screen readers. Other users see them on the tiles. */
 function listMainValues(find: FindSummary): [label: string, value: string, detail: string][] {
   return [
     ['Пульс', formatDeviceHealthRestingHrValue(find('pulse')), RESTING_LABEL],

@@ -4,12 +4,11 @@ import type { AppState } from '../../common/state'
 import { renderWorkoutScreen, type WorkoutScreenOptions } from './workout-detail.view'
 
 const COACH_SCREEN: WorkoutScreenOptions = {
-  backHook: html`data-coach-device-workout-detail-back`,
+  backAttribute: html`data-coach-device-workout-detail-back`,
   className: 'coach-workout-detail-screen',
   notFound: 'Обновите данные спортсмена и откройте тренировку ещё раз.',
 }
 
-/** Renders a workout of an athlete for the coach. */
 export function renderCoachDeviceWorkoutDetailScreen(
   state: AppState,
   athleteId: string | null,

@@ -45,7 +45,10 @@ interface DeviceWorkoutHeartRateDetailChart {
 
 const SOURCE_LABELS = { workout: 'ТОЧКИ ТРЕНИРОВКИ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
 
-/** Renders the main chart of a workout's detail view. The heart rate has a larger chart than other series. */
+/**
+ * Renders the main chart in the detail view of a workout: a large chart with zones for the heart rate, and a
+ * bar chart for all other series.
+ */
 export function renderDeviceWorkoutSeriesDetailGraph(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
@@ -56,8 +59,8 @@ export function renderDeviceWorkoutSeriesDetailGraph(
 }
 
 /**
- * Caches the markup for each workout and series. This works because an unchanged workout returns the same
- * series objects.
+ * Returns the markup for a workout and series, and caches it. Changed samples lead to a new render, because
+ * `buildDeviceWorkoutGraphSeries` then returns new series objects.
  */
 const deviceWorkoutHeartRateDetailHtmlCache = memoize((workout: DeviceWorkout) =>
   memoize((series: DeviceWorkoutGraphSeries) =>
@@ -79,7 +82,8 @@ function buildDeviceWorkoutHeartRateDetailChart(
     highest,
     mean,
     ...buildAdaptiveHeartRateScale(lowest, highest),
-    // If all samples have the same timestamp, the axis still needs a length.
+    // Uses an axis of one millisecond if all samples have the same timestamp, because an axis without length
+    // would cause a division by zero.
     axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
     zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)),
   }
@@ -122,8 +126,8 @@ export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Mar
 }
 
 function renderHeartRateStats(min: number | null, avg: number | null, max: number | null): Markup {
-  const figures = Object.entries({ Мин: min, Сред: avg, Макс: max })
-  return html`<div class="tiles">${figures.map(
+  const stats = Object.entries({ Мин: min, Сред: avg, Макс: max })
+  return html`<div class="tiles">${stats.map(
     ([label, value]) =>
       html`<div class="tile"><span>${label}</span> <strong>${value === null ? '-' : Math.round(value)}</strong></div>`,
   )}</div>`
@@ -141,7 +145,7 @@ function renderChartSvg(chart: DeviceWorkoutHeartRateDetailChart): Markup {
   const { shownSamples, mean, lower, upper, axis, axisValues, zones } = chart
   const x = (time: number) => getAxisPercent(axis, time).toFixed(2)
   const y = (value: number) => getYPercent(chart, value)
-  // `reduceTimeSeries` always keeps the sample with the highest value.
+  // Finds the highest of all samples, because `reduceTimeSeries` never leaves it out.
   const peak = shownSamples.reduce((best, point) => (point.value > best.value ? point : best))
   return html`<svg viewBox="0 0 100 100" preserveAspectRatio="none" role="img" aria-label="График пульса тренировки">
     ${zones.map(zone => {

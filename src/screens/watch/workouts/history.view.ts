@@ -84,7 +84,7 @@ function renderWatchWorkoutHistoryGroup(
 
 function renderWatchWorkoutHistoryItem(workout: DeviceWorkout, currentDate: string): Markup {
   const { id: kind } = getDeviceWorkoutProfile(workout.workoutType)
-  // Only for screen readers: the title of the day has the date.
+  // The date is only for screen readers, because the title of the day already shows it.
   const date =
     workout.entryDate !== currentDate &&
     html`<span class="for-readers">${formatDate(workout.entryDate)} ·</span>`

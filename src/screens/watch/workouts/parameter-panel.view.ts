@@ -26,7 +26,8 @@ export function renderWatchWorkoutParameterPanel(
     <div class="watch-workout-parameter-grid">${buildWatchWorkoutCards(workout, context, series).map(
       ({ detail, label, missing = '-', value }) => {
         const graph = GRAPH_BY_LABEL[label]
-        // The start time is already shown above the panel, and a chart shows its own values.
+        // Shows a tile only to screen readers if its value is visible elsewhere: the start time above the
+        // panel, other values in a chart.
         const isRedundant = label === 'Старт' || (graph && graphs.has(graph))
         if (!isRedundant) shownCount += 1
         const className = isRedundant ? 'for-readers' : shownCount > MAIN_VALUE_COUNT && 'is-row'

@@ -24,7 +24,7 @@ export function renderWatchWorkoutSummaryCard(
 ): Markup {
   const { activeCalories, distanceMeters, durationMinutes } = summarizeWatchWorkouts(todayWorkouts)
   const count = todayWorkouts.length
-  const figures: [label: string, figure: number, format: (figure: number) => string][] = [
+  const totals: [label: string, total: number, format: (total: number) => string][] = [
     ['Время', durationMinutes, formatDeviceWorkoutDuration],
     ['Калории', activeCalories, formatCalories],
     ['Дистанция', distanceMeters, formatDistanceMeters],
@@ -40,8 +40,8 @@ export function renderWatchWorkoutSummaryCard(
       <button class="text-action covers-card" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
       <p class="${hasWorkouts && 'for-readers'}">${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
-    <div class="tiles ${!hasWorkouts && 'for-readers'}">${figures.map(([label, figure, format]) =>
-      renderValueTile(label, figure > 0 ? format(figure) : notLoadedMessage ? '-' : 'нет данных'),
+    <div class="tiles ${!hasWorkouts && 'for-readers'}">${totals.map(([label, total, format]) =>
+      renderValueTile(label, total > 0 ? format(total) : notLoadedMessage ? '-' : 'нет данных'),
     )}</div>
   </section>`
 }

@@ -25,13 +25,13 @@ import { renderDeviceWorkoutRawZones } from './zone-rows.view'
 
 /** The differences between the workout views of athletes and coaches. */
 export interface WorkoutScreenOptions {
-  backHook: Markup
+  backAttribute: Markup
   className?: string
   notFound: string
 }
 
 const ATHLETE_SCREEN: WorkoutScreenOptions = {
-  backHook: html`data-watch-workout-detail-back`,
+  backAttribute: html`data-watch-workout-detail-back`,
   notFound: 'Синхронизируйте часы ещё раз, чтобы обновить список тренировок.',
 }
 
@@ -46,16 +46,16 @@ export function renderWatchWorkoutDetailScreen(
 export function renderWorkoutScreen(
   state: AppState,
   workout: DeviceWorkout | null,
-  { backHook, className, notFound }: WorkoutScreenOptions,
+  { backAttribute, className, notFound }: WorkoutScreenOptions,
 ): Markup {
   if (!workout) {
     return html`<section class="watch-detail-screen ${className}">
-      ${renderDetailHeader('Тренировка', backHook)}
+      ${renderDetailHeader('Тренировка', backAttribute)}
       ${renderEmpty('Тренировка не найдена', notFound)}
     </section>`
   }
   const context = getWatchWorkoutDetailContext(state, workout.athleteId, workout)
-  // If there is a heart rate series, it is the first one.
+  // Contains the heart rate as the first series, if there is any heart rate.
   const series = buildDeviceWorkoutGraphSeries(workout, context)
   const heartRateSummary =
     series[0]?.key === 'heartRate' ? null : renderDeviceWorkoutHeartRateSummary(workout)
@@ -63,7 +63,7 @@ export function renderWorkoutScreen(
   const otherSeries = series.filter(other => other !== mainSeries)
   const areSamplesMissing = areDeviceWorkoutSamplesMissing(workout)
   return html`<section class="watch-detail-screen ${className}">
-    ${renderDetailHeader(formatDeviceWorkoutTypeLabel(workout), backHook)}
+    ${renderDetailHeader(formatDeviceWorkoutTypeLabel(workout), backAttribute)}
     <p class="watch-detail-date muted">${formatDate(workout.entryDate)} · ${formatDeviceWorkoutTimeLabel(workout)}</p>
     ${renderWatchWorkoutParameterPanel(workout, context, series)}
     <div class="watch-detail-card">

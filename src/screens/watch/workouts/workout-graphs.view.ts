@@ -52,12 +52,12 @@ export function renderDeviceWorkoutSeriesGraph(
   const { key, label, detail, valueLabel } = series
   const { lowest, highest, mean } = getSeriesRange(series)
   const isHeartRate = key === 'heartRate'
-  const figures = isHeartRate
+  const valuesText = isHeartRate
     ? 'ЧСС, уд/мин'
     : `мин ${valueLabel(lowest)} · сред ${valueLabel(mean)} · макс ${valueLabel(highest)}`
   const chartColumn = renderChartColumn(series, workout)
   return html`<div class="device-workout-series ${key}">
-    <p class="device-workout-series-caption"><strong>${label}</strong> <small>${[figures, detail].filter(Boolean).join(' · ')}</small></p>
+    <p class="device-workout-series-caption"><strong>${label}</strong> <small>${[valuesText, detail].filter(Boolean).join(' · ')}</small></p>
     ${
       isHeartRate
         ? html`<div class="device-workout-heart-rate-layout">

@@ -11,7 +11,7 @@ import { getMaxGap, getTimeAxis } from './time-axis'
 
 /**
  * Returns the heart rate zones that the watch has calculated. If there are none, calculates them from the
- * samples of the workout.
+ * samples of the workout, but never from other samples of the day.
  */
 export function getDeviceWorkoutHeartRateZonesForRender(
   workout: DeviceWorkout,
@@ -31,7 +31,7 @@ export function renderDeviceWorkoutZoneRows(
   className = 'device-workout-zone-row',
 ): Markup {
   return html`${zones.map(({ zone, percent, durationMs }) => {
-    // Keeps the bar visible if the zone has only a small share.
+    // Keeps the bar visible if the share of the zone is very small.
     const width = percent === 0 ? '0' : Math.max(2, percent).toFixed(1)
     return html`<div class="${className} z${zone}">
       <span class="zone-number">${zone}</span>
@@ -60,7 +60,7 @@ export function renderDeviceWorkoutRawZones(workout: DeviceWorkout): Markup | nu
   return renderZonePanel(zones, 'is-summary-only')
 }
 
-/** Returns null if there are no zones. */
+/** Renders a row for each heart rate zone, or returns null if there are no zones. */
 export function renderZonePanel(
   zones: readonly HeartRateZone[],
   className = '',
