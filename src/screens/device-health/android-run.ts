@@ -158,8 +158,8 @@ function listUnavailableSources(evidence: WatchSourceEvidence): HealthSourceFail
 }
 
 /**
- * Returns `permission_required` only if every source lacks a permission. Otherwise the other failures count,
- * because the outcome determines when the sync is tried again.
+ * Returns the outcome of a sync in which all sources have failed. It determines when the sync is tried again,
+ * so it is `permission_required` only if every source lacks a permission.
  */
 function classifyFailures(failures: readonly HealthSourceFailure[]): HealthSyncOutcome {
   const outcomes = failures.map(({ error }) => classifyHealthSyncFailure(error))

@@ -27,15 +27,18 @@ export class DeviceHealthActions {
     this.watchSource = new WatchSourceActions(app)
   }
 
-  /** Determines again which source is preferred. Uses the selected day if `entryDate` is missing. */
+  /**
+   * Determines the preferred source of a day, and updates the screens that show it. Uses the selected day if
+   * `entryDate` is missing.
+   */
   refreshWatchSourceResolution(entryDate?: string): Promise<void> {
     return this.watchSource.refreshWatchSourceResolution(entryDate)
   }
 
   /**
-   * Starts the automatic syncs: at the start of the app, when it becomes visible, and every minute after
-   * sending the queued health data. Call this only once, because the timers keep running when another user
-   * signs in.
+   * Starts the automatic syncs. They run when the app starts, when it becomes visible, and every minute,
+   * after the queued health data has been sent. Don't call this again when another user signs in, because the
+   * timers keep running.
    */
   startHealthSyncReliabilityLifecycle(): void {
     const syncToday = (trigger: HealthSyncTrigger) => this.syncDeviceHealth(todayValue(), { trigger })
@@ -60,7 +63,7 @@ export class DeviceHealthActions {
     const { app } = this
     const isSilent = isAutomaticTrigger(trigger)
     const run = new SyncRun(app, entryDate, isSilent, app.consent.captureHealthDataConsent())
-    // A sync of a previous user, or under a consent that has ended, doesn't block this one.
+    // Ignores a running sync if another user has started it, or if the consent for it has ended.
     const previousRun = this.currentRun?.isCurrent() ? this.currentRun : null
     const decision = getHealthSyncDecision(app, entryDate, trigger, this.isBlocked(run, previousRun))
     if (decision.shouldRun) return this.startRun(run, trigger, previousRun)
@@ -75,8 +78,8 @@ export class DeviceHealthActions {
   }
 
   /**
-   * True if a running operation prevents this sync. A manual sync is not prevented by an automatic `SyncRun`:
-   * it waits until that one has read the device.
+   * True if a running operation prevents this sync. An automatic sync doesn't prevent a manual one: the
+   * manual sync waits until the automatic one has read the device.
    */
   private isBlocked(run: SyncRun, previousRun: SyncRun | null): boolean {
     const { directWatch, syncQueueFlushInFlight } = this.app

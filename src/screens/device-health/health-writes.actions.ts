@@ -71,8 +71,9 @@ export class HealthWriteActions {
   }
 
   /**
-   * Sends one write for each date under which the workouts are stored. After a flight to another time zone,
-   * workouts of the last evening may be read again with the next day.
+   * Sends one write for each date under which the workouts are stored. This can be an earlier date than that
+   * of the payload: after a flight to another time zone, a workout of the last evening can be read again as
+   * one of the next day.
    */
   submitWorkoutsByDate(payload: DeviceWorkoutsPayload, options: SubmitOptions): Promise<SubmitOutcome[]> {
     const days = groupBy(payload.workouts, createWorkoutDateFinder(this.app.state))
@@ -88,13 +89,13 @@ export class HealthWriteActions {
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { api, isCurrent, ownerId } = this.captureConsentingUser(options)
-    const joined = mergeWithPendingWorkouts(payload, ownerId)
-    const workouts = joined.workouts.map(workout => ({
+    const mergedPayload = mergeWithPendingWorkouts(payload, ownerId)
+    const workouts = mergedPayload.workouts.map(workout => ({
       ...workout,
       entryDate: payload.entryDate,
       samples: prepareSamplesForSending(workout.samples),
     }))
-    const body = { ...joined, workouts }
+    const body = { ...mergedPayload, workouts }
     const send = async (idempotencyKey: string): Promise<void> => {
       const response = await api.submitDeviceWorkouts(body, idempotencyKey)
       if (!isCurrent()) return
@@ -114,7 +115,8 @@ export class HealthWriteActions {
     const isCoach = isCoachRole(user?.role)
     const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
     if (!workout || !areDeviceWorkoutSamplesMissing(workout)) return
-    // `workout` may be a more complete record of the same workout, with another id.
+    // Uses the id of the record that was found. It can differ from `workoutId`, because the found record can
+    // be a more complete one of the same workout.
     const { athleteId = '', entryDate, id = workoutId } = workout
     if (app.state.unloadedWorkoutIds.includes(id)) {
       app.update({ error: null, unloadedWorkoutIds: this.getUnloadedWorkoutIds(id, false) })
@@ -128,8 +130,10 @@ export class HealthWriteActions {
       if (!isCurrent()) return
       app.changeDataInMemory(data => mergeWorkoutsResponse(data, response))
       const loaded = getDeviceWorkoutById(app.state, athleteId, workoutId)
-      const isLeftOut = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
-      app.updateInBackground({ unloadedWorkoutIds: this.getUnloadedWorkoutIds(loaded?.id ?? id, isLeftOut) })
+      const areSamplesMissing = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
+      app.updateInBackground({
+        unloadedWorkoutIds: this.getUnloadedWorkoutIds(loaded?.id ?? id, areSamplesMissing),
+      })
     } catch (error) {
       if (!isCurrent()) return
       const isInView = app.state.selectedScreen === selectedScreen
@@ -152,8 +156,7 @@ export class HealthWriteActions {
   }
 
   /**
-   * Returns a copy of `unloadedWorkoutIds`, the workouts whose samples could not be loaded, with or without
-   * this workout.
+   * Returns the ids of the workouts whose samples could not be loaded, with this workout added or removed.
    */
   private getUnloadedWorkoutIds(workoutId: string, isUnloaded: boolean): string[] {
     const others = this.app.state.unloadedWorkoutIds.filter(id => id !== workoutId)
@@ -229,8 +232,8 @@ function recalculateAllWorkoutTotals(data: MobileDataSnapshot): MobileDataSnapsh
 }
 
 /**
- * Fetches the day's samples of each metric in the payload. Returns no samples for a metric that can't be
- * loaded: the local ones are kept then.
+ * Fetches the day's samples of each metric in the payload. If the samples of a metric can't be loaded,
+ * returns none for it, so that the local ones are kept.
  */
 async function fetchSamples(
   api: MobileApiClient,

@@ -26,8 +26,8 @@ const sampleOf = (metric: DeviceHealthSampleMetric, value: number): DeviceHealth
 })
 
 it('stores samples separately from the day summary, and fetches only the metrics that were sent', async () => {
-  const known = [sampleOf('heart_rate', 1), sampleOf('oxygen_saturation', 97)]
-  const data = { ...createEmptySnapshot(), deviceHealthSamples: known }
+  const storedSamples = [sampleOf('heart_rate', 1), sampleOf('oxygen_saturation', 97)]
+  const data = { ...createEmptySnapshot(), deviceHealthSamples: storedSamples }
   const { app, records, server } = openSignedInApp(ATHLETE, { ...consented, data })
   const { id, athleteId, ...day } = makeSummary({ entryDate: DAY, provider: 'direct-watch' })
   records['/device-health/daily-summaries'] = {
@@ -53,9 +53,12 @@ it('stores samples separately from the day summary, and fetches only the metrics
 
 it.each([{}, { summary: 5, workouts: [{}] }, []])(
   'does not send the data again after the incomplete response %j',
-  async answer => {
+  async response => {
     const { app, records, server } = openSignedInApp(ATHLETE, consented)
-    Object.assign(records, { '/device-health/daily-summaries': answer, '/device-health/workouts': answer })
+    Object.assign(records, {
+      '/device-health/daily-summaries': response,
+      '/device-health/workouts': response,
+    })
     const workouts = { entryDate: DAY, provider: 'health-connect', workouts: [makeWorkout()] }
     const ends = Promise.all([
       app.healthWrites.submitDeviceHealthPayload(makeSummary({ entryDate: DAY }), { silent: true }),
@@ -125,13 +128,13 @@ it.each(['direct-watch', 'health-connect'])(
     Object.assign(records, { '/device-health/daily-summaries': {}, '/device-health/workouts': {} })
     expect(await submit('evening', 70)).toEqual(['submitted', 'submitted'])
 
-    const former = provider === 'direct-watch' ? ['morning'] : []
+    const keptNames = provider === 'direct-watch' ? ['morning'] : []
     const sent = (path: string) => server.seen(`POST /device-health/${path}`).at(-1)?.body
     expect(sent('workouts')).toMatchObject({
-      workouts: ['evening', ...former].map(sourceWorkoutId => ({ sourceWorkoutId })),
+      workouts: ['evening', ...keptNames].map(sourceWorkoutId => ({ sourceWorkoutId })),
     })
     expect(sent('daily-summaries')).toMatchObject({
-      samples: [{ value: 70 }, { sampledAt: 'evening' }, ...former.map(sampledAt => ({ sampledAt }))],
+      samples: [{ value: 70 }, { sampledAt: 'evening' }, ...keptNames.map(sampledAt => ({ sampledAt }))],
     })
     expect(app.state.queue).toEqual([])
   },
@@ -139,8 +142,8 @@ it.each(['direct-watch', 'health-connect'])(
 
 it('sends a workout of the watch under the date under which the health store has already stored it', async () => {
   const evening = { startTime: `${DAY}T15:00:00.000Z`, endTime: `${DAY}T16:00:00.000Z` }
-  const filed = makeWorkout({ ...evening, athleteId: 'anna', entryDate: '2026-03-12' })
-  const data = { ...createEmptySnapshot(), deviceWorkouts: [filed] }
+  const storedWorkout = makeWorkout({ ...evening, athleteId: 'anna', entryDate: '2026-03-12' })
+  const data = { ...createEmptySnapshot(), deviceWorkouts: [storedWorkout] }
   const { app, records, server } = openSignedInApp(ATHLETE, { ...consented, data })
   records['/device-health/workouts'] = {}
   const provider = 'direct-watch'
@@ -204,10 +207,10 @@ it('shows no error about missing samples after the user has opened another scree
   const { app, server } = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), deviceWorkouts } })
   await app.healthWrites.hydrateDeviceWorkoutSamples('run')
   expect(app.state.error).toBe('Ошибка API 500')
-  const answer = server.hold('GET /coach/athletes/anna/device-workouts')
+  const response = server.hold('GET /coach/athletes/anna/device-workouts')
   const end = app.healthWrites.hydrateDeviceWorkoutSamples('run')
   app.update({ selectedScreen: 'inbox', error: null })
-  answer.release()
+  response.release()
   await end
   expect(app.state.error).toBe(null)
 })

@@ -40,7 +40,7 @@ export async function syncHealthStoreDays<Day extends HealthStoreDay>(
   const { entryDate, isSilent } = run
   try {
     const day = await readDay(entryDate)
-    // The requested day has been read, so another sync may start reading.
+    // Lets a waiting sync read the device, because the requested day has been read.
     run.resolveDeviceRead()
     const outcomes = await run.submit(day.summary, day.workouts)
     await run.readAgain(outcomes)
@@ -76,8 +76,8 @@ export async function syncIncompleteDays(
 }
 
 /**
- * Syncs these days, and ignores errors, because the user has not requested them. Skips days that were
- * recorded without consent. Returns true if the server has received all data of at least one day.
+ * Syncs the given days, and ignores errors, because the user has not requested these days. Skips days that
+ * were recorded without consent. Returns true if the server has received all data of at least one day.
  */
 async function syncEarlierDays(
   run: SyncRun,
@@ -132,7 +132,7 @@ function listIncompleteDays({ app }: SyncRun, provider: DeviceHealthDailySummary
   const incompleteRecords = [
     ...data.deviceWorkouts.filter(workout => isOwn(workout) && areWorkoutSamplesMissing(workout)),
     ...summaries.filter(areWorkoutsMissing),
-    // Days with a refused write, because the server may have only a part of their data.
+    // Includes days with a refused write, because the server may have only a part of their data.
     ...listBodies(queued.filter(({ status }) => status === 'invalid')),
   ]
   return findDaysToReadAgain(summaries, new Set(incompleteRecords.map(({ entryDate }) => entryDate)))

@@ -2,7 +2,6 @@ import { html, type Markup } from '../../lib/markup'
 import { lockWhileReading, renderReadingLabel } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
-/** Renders the button that syncs the health data of one day. */
 export function renderDeviceHealthSyncActionButton(
   state: Pick<AppState, 'isBusy' | 'isReadingDevice'>,
   date: string,

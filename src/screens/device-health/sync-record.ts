@@ -1,5 +1,6 @@
 /**
- * Stores when the health data of each user was last synced, and with which outcome. Contains no health data.
+ * Stores when the health data of each user was last synced, and with which outcome. The health data itself is
+ * not part of this record.
  */
 import {
   applyHealthSyncReliabilityBlockedDecision,
@@ -63,12 +64,15 @@ export function saveRefusedAttempt(
   const before = app.state.healthSyncReliability
   const after = applyHealthSyncReliabilityBlockedDecision(before, decision, trigger)
   if (after === before) return
-  // An attempt that was interrupted because the app was closed is still due.
+  // If the app was closed during the last attempt, schedules this attempt again.
   const dueAt = before.status === 'checking' ? before.lastAttemptAt : null
   saveSyncStatus(app, { ...after, nextAutomaticAttemptAt: after.nextAutomaticAttemptAt ?? dueAt })
 }
 
-/** Stores the start of a sync. Returns a function that stores its outcome. */
+/**
+ * Stores the start of a sync, and returns a function that stores its outcome. For a past date, stores only
+ * the outcome, because the shown status is about the sync of today.
+ */
 export function saveAttemptStart(
   app: MobileApp,
   entryDate: string,
@@ -76,16 +80,16 @@ export function saveAttemptStart(
 ): (result: DeviceHealthSyncResult) => void {
   if (entryDate !== todayValue()) {
     return result => {
-      const present = app.state.healthSyncReliability
+      const current = app.state.healthSyncReliability
       saveSyncStatus(
         app,
-        withTodaysHealthSyncStatus(present, getCompletedStatus(app, present, trigger, result)),
+        withTodaysHealthSyncStatus(current, getCompletedStatus(app, current, trigger, result)),
       )
     }
   }
-  const begun = beginHealthSyncReliabilityAttempt(app.state.healthSyncReliability, trigger)
-  saveSyncStatus(app, begun)
-  return result => saveSyncStatus(app, getCompletedStatus(app, begun, trigger, result))
+  const started = beginHealthSyncReliabilityAttempt(app.state.healthSyncReliability, trigger)
+  saveSyncStatus(app, started)
+  return result => saveSyncStatus(app, getCompletedStatus(app, started, trigger, result))
 }
 
 function getCompletedStatus(

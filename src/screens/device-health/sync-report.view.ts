@@ -91,7 +91,7 @@ function buildReport(
   })
 }
 
-/** Returns the provider that this phone will use, for days that have no data yet. */
+/** Returns the provider from which this phone will get data. The report shows it for days without data. */
 function getExpectedProvider({ watchSourceResolution }: AppState): HealthSyncProvider {
   if (isAppleHealthRuntime()) return 'apple_health'
   const prefersStore = watchSourceResolution?.preferredProvider === 'health-connect'
@@ -101,7 +101,7 @@ function getExpectedProvider({ watchSourceResolution }: AppState): HealthSyncPro
 function renderReliability({ healthSyncReliability }: AppState, locale: CopyLanguage): Markup {
   const { lastSuccessAt, nextAutomaticAttemptAt, queuedActionCount, status } = healthSyncReliability
   const copy = getHealthSyncReliabilityCopy(healthSyncReliability, locale)
-  const facts = [
+  const rows = [
     [copy.lastSuccessLabel, formatHealthSyncObservabilityTimestamp(lastSuccessAt, locale)],
     [copy.nextAttemptLabel, formatHealthSyncObservabilityTimestamp(nextAutomaticAttemptAt, locale)],
     [copy.queuedLabel, queuedActionCount],
@@ -114,7 +114,7 @@ function renderReliability({ healthSyncReliability }: AppState, locale: CopyLang
   >
     <div class="health-sync-reliability-head"><strong>${copy.heading}</strong> <span>${copy.statusLabel}</span></div>
     <p>${copy.statusDetail}</p>
-    <dl>${facts.map(([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`)}</dl>
+    <dl>${rows.map(([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`)}</dl>
     <small>${copy.automaticLabel}</small>
   </section>`
 }
@@ -128,8 +128,8 @@ function renderMetric(
   const { metricLabel, reasonLabel, statusLabel } = getHealthSyncMetricCopy(observation, locale)
   const evidence = formatAppleHealthDiagnosticEvidence(observation, locale)
   const source = getHealthSyncSourceLabel(sourceKind, provider, locale)
-  // The title of the panel already names the provider. The source is only shown if the data came through
-  // another app ("→").
+  // Shows the source only to screen readers if it repeats the provider in the title of the panel. Sources
+  // with "→" are always visible: their data came through another app.
   const isSourceRepeated = status === 'ready' && !source.includes('→')
   const appleAttributes = html`data-apple-health-metric="${metric}" data-apple-health-status="${status}"`
   return html`<li

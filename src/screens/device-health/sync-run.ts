@@ -87,14 +87,15 @@ export class SyncRun extends DeviceReading {
   }
 
   /**
-   * Keeps an error that is already shown, because it is more specific, for example that the storage is full.
+   * Returns the error message for a failed sync. Keeps an error that is already shown, because it is more
+   * specific, for example that the storage is full.
    */
   describeFailure(): ReadingEnd {
     return { error: this.app.state.error ?? NOT_SYNCED_MESSAGE }
   }
 }
 
-/** Returns `failed` if any write was refused, because its data is lost then. */
+/** Returns `failed` if any data could be neither sent nor queued. */
 function getSyncOutcome(outcomes: readonly SubmitOutcome[]): HealthSyncOutcome {
   if (outcomes.includes('skipped')) return 'failed'
   return outcomes.includes('queued') ? 'queued' : 'succeeded'

@@ -1,7 +1,7 @@
 /**
- * Merges new health data with a pending write of the same day and source, which it will replace in the queue.
- * The pending write may contain data that can't be read again: the phone may no longer return the sleep of
- * the last night, or another watch may be linked.
+ * Merges new health data with a pending write of the same day and source. The new write replaces the pending
+ * one, which may contain data that can't be read again: the phone may no longer return the sleep of the last
+ * night, or another watch may be linked.
  */
 import { getLocalDayBounds } from '../../lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
@@ -34,8 +34,8 @@ export function mergeWithPendingDay(
 }
 
 /**
- * Adds the workouts of a pending write. If they come from a health store, adds only those outside the day
- * that was read now: the store returns all workouts of a day, so a missing one was deleted there.
+ * Adds the workouts of a pending write. A pending workout from a health store is added only if it is from
+ * another day: the store returns all workouts of a day, so it has deleted those that are missing now.
  */
 export function mergeWithPendingWorkouts(
   payload: DeviceWorkoutsPayload,
@@ -83,6 +83,6 @@ function addMissing<Item>(
   candidates: readonly Item[],
   getKey: (item: Item) => string,
 ): Item[] {
-  const known = new Set(items.map(getKey))
-  return [...items, ...candidates.filter(item => !known.has(getKey(item)))]
+  const existingKeys = new Set(items.map(getKey))
+  return [...items, ...candidates.filter(item => !existingKeys.has(getKey(item)))]
 }

@@ -31,7 +31,10 @@ interface LinkRequests {
 
 /** Links recorded workouts to parts of the training plan, which then count as done. */
 export class WorkoutLinkActions {
-  /** The last change. The next one waits for it, because it must delete the links that this one creates. */
+  /**
+   * The last change of links. The next change waits for it, because it may have to delete the links that the
+   * last one creates.
+   */
   private lastChange: Promise<void> = Promise.resolve()
 
   constructor(private readonly app: MobileApp) {}
@@ -94,8 +97,10 @@ export class WorkoutLinkActions {
           : 'Связь с тренировкой устройства удалена.',
       )
     } catch (error) {
-      const isAnswer = error instanceof MobileApiError
-      write.fail(isAnswer ? toFriendlyError(error) : 'Не удалось сохранить связь с тренировкой устройства.')
+      const isServerError = error instanceof MobileApiError
+      write.fail(
+        isServerError ? toFriendlyError(error) : 'Не удалось сохранить связь с тренировкой устройства.',
+      )
     }
   }
 }
@@ -124,8 +129,8 @@ function readIds(list = ''): string[] {
 function listReplacedLinkIds(links: readonly DeviceWorkoutLink[], selection: LinkSelection): string[] {
   const { assignedPlanId, blockIds, exerciseId, linkIds } = selection
   const ofPlan = links.filter(link => link.assignedPlanId === assignedPlanId)
-  const { links: present } = getDeviceWorkoutLinkGroupForTarget(ofPlan, blockIds, exerciseId)
-  return links.filter(link => linkIds.includes(link.id) || present.includes(link)).map(({ id }) => id)
+  const { links: currentLinks } = getDeviceWorkoutLinkGroupForTarget(ofPlan, blockIds, exerciseId)
+  return links.filter(link => linkIds.includes(link.id) || currentLinks.includes(link)).map(({ id }) => id)
 }
 
 /**
@@ -136,7 +141,7 @@ function ignoreNotFound(error: unknown): void {
 }
 
 /**
- * Returns the requests for the signed-in user. Coaches link workouts of an athlete, and athletes link their
+ * Returns the functions that send the changes. Coaches link workouts of an athlete, and athletes link their
  * own.
  */
 function createLinkRequests(api: MobileApiClient, coachedAthleteId: string | null): LinkRequests {
@@ -149,8 +154,8 @@ function createLinkRequests(api: MobileApiClient, coachedAthleteId: string | nul
 }
 
 /**
- * Returns one link for each block. An exercise is only included if there is a single block, because it
- * belongs to one.
+ * Returns one link for each block. Includes the exercise only if there is a single block, because an exercise
+ * belongs to one block.
  */
 function buildLinkPayloads(selection: LinkSelection): DeviceWorkoutLinkPayload[] {
   const { assignedPlanId, blockIds, exerciseId, workoutId } = selection

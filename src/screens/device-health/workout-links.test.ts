@@ -20,7 +20,11 @@ function open(user: MobileUser): SignedInApp {
 }
 
 /** Selects a workout for a part of the plan, or removes the link if `workoutId` is empty. */
-async function choose({ app, server }: SignedInApp, workoutId: string, target: DOMStringMap): Promise<void> {
+async function selectWorkout(
+  { app, server }: SignedInApp,
+  workoutId: string,
+  target: DOMStringMap,
+): Promise<void> {
   const select = document.createElement('select')
   const option = document.createElement('option')
   option.value = workoutId
@@ -36,7 +40,7 @@ const linkIds = ({ app }: SignedInApp) => app.state.data.deviceWorkoutLinks.map(
 
 it('replaces the workout that is linked to an exercise', async () => {
   const signedIn = open(ATHLETE)
-  await choose(signedIn, 'workout', {
+  await selectWorkout(signedIn, 'workout', {
     deviceWorkoutBlockIds: 'squat',
     deviceWorkoutExerciseId: 'back squat',
     deviceWorkoutLinkIds: 'old',
@@ -58,7 +62,10 @@ it('replaces the workout that is linked to an exercise', async () => {
 
 it('links a workout to each block of a training session if the user is a coach', async () => {
   const signedIn = open(COACH)
-  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'run, squat', deviceWorkoutExerciseId: 'x' })
+  await selectWorkout(signedIn, 'workout', {
+    deviceWorkoutBlockIds: 'run, squat',
+    deviceWorkoutExerciseId: 'x',
+  })
   const links = ['run', 'squat'].map(assignedBlockId => ({
     assignedBlockId,
     assignedPlanId: 'plan',
@@ -70,9 +77,9 @@ it('links a workout to each block of a training session if the user is a coach',
 
 it('deletes the links if no workout is selected, and sends nothing if there are none', async () => {
   const signedIn = open(ATHLETE)
-  await choose(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
+  await selectWorkout(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
   expect(requests(signedIn)).toEqual([])
-  await choose(signedIn, '', { deviceWorkoutBlockIds: 'warm-up', deviceWorkoutLinkIds: 'old' })
+  await selectWorkout(signedIn, '', { deviceWorkoutBlockIds: 'warm-up', deviceWorkoutLinkIds: 'old' })
   expect(linkIds(signedIn)).toEqual([])
   expect(signedIn.app.state.message).toBe('Связь с тренировкой устройства удалена.')
 })
@@ -80,10 +87,10 @@ it('deletes the links if no workout is selected, and sends nothing if there are 
 it('applies a second selection after the first one has finished', async () => {
   const signedIn = open(ATHLETE)
   signedIn.records['/device-health/workout-links/new'] = {}
-  const answer = signedIn.server.hold('POST /device-health/workout-links')
-  const first = choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat' })
-  const second = choose(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
-  answer.release()
+  const response = signedIn.server.hold('POST /device-health/workout-links')
+  const first = selectWorkout(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat' })
+  const second = selectWorkout(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
+  response.release()
   await Promise.all([first, second])
   expect(signedIn.server.requests.map(({ name }) => name)).toEqual([
     'POST /device-health/workout-links',
@@ -99,7 +106,7 @@ it('applies a second selection after the first one has finished', async () => {
 it('keeps the local links if the server refuses the change', async () => {
   const signedIn = open(ATHLETE)
   signedIn.server.refuse('DELETE /device-health/workout-links/old', 403, 'Нет доступа')
-  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat', deviceWorkoutLinkIds: 'old' })
+  await selectWorkout(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat', deviceWorkoutLinkIds: 'old' })
   expect(requests(signedIn)).toHaveLength(1)
   expect(linkIds(signedIn)).toEqual(['old'])
   expect(signedIn.app.state).toMatchObject({ error: 'Нет доступа', isBusy: false, message: null })

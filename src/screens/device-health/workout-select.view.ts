@@ -28,7 +28,8 @@ export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
   // If only some blocks are linked, the option "Частично" (partially) is selected instead of the workout. The
   // user can then select the workout to link all blocks.
   const linkedWorkout = group.isFullyLinked ? group.linkedWorkout : null
-  // The link may refer to another source's record of a workout in the list.
+  // Searches for the same workout if the link refers to a record from another source, which is not in the
+  // list.
   const selectedWorkout =
     linkedWorkout &&
     (select.workouts.find(({ id }) => id === group.links[0]?.deviceWorkoutId) ??
