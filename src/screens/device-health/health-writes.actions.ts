@@ -32,7 +32,11 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
 import type { SubmitOptions } from '../outbox/submit.actions'
-import { createWorkoutDateFinder, mergeWithPendingDay, mergeWithPendingWorkouts } from './waiting-writes'
+import {
+  createWorkoutDateFinder,
+  mergeWithPendingDay,
+  mergeWithPendingWorkouts,
+} from './pending-health-writes'
 
 /** The samples of one metric on one day, fetched from the server after a write. */
 interface MetricSamples {

@@ -9,7 +9,7 @@ import type {
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { createWorkoutDateFinder } from './waiting-writes'
+import { createWorkoutDateFinder } from './pending-health-writes'
 
 export interface DeviceHealthSyncResult {
   outcome: HealthSyncOutcome

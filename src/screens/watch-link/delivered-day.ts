@@ -4,7 +4,7 @@ import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/st
 import { getWorkoutTotals, mergeWorkouts } from '../../lib/device-health/workouts/workout-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
-import { createWorkoutDateFinder } from '../device-health/waiting-writes'
+import { createWorkoutDateFinder } from '../device-health/pending-health-writes'
 
 /**
  * Adds the stored data of the day to the new payload, because the server must receive the complete day. The
