@@ -9,6 +9,10 @@ import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
 import { type HealthStoreSyncResult, syncHealthStoreDays, withMissingWorkoutsNote } from './store-days'
 import type { SyncRun, SyncRunResult } from './sync-run'
 
+/**
+ * Syncs one day from Apple Health, and earlier days whose data may have changed. Returns errors of Apple Health
+ * instead of throwing them.
+ */
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunResult> {
   run.provider = 'apple_health'
   const error = explainOtherUsersPhone(run.app.state.healthDataConsent)

@@ -37,7 +37,7 @@ export class DeviceHealthActions {
 
   /**
    * Starts the automatic syncs. They run when the app starts, when it becomes visible, and every minute,
-   * after the queued health data has been sent. Don't call this again when another user signs in, because the
+   * after a flush of the queued health data. Don't call this again when another user signs in, because the
    * timers keep running.
    */
   startHealthSyncReliabilityLifecycle(): void {

@@ -16,6 +16,10 @@ import { listPendingWritesOfRecord } from '../../sync/related-writes'
 import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
 import type { AppState } from '../common/state'
 
+/**
+ * Merges a day summary with the pending one. Adds the samples of the pending one only if they come from a
+ * linked watch.
+ */
 export function mergeWithPendingDay(
   payload: DeviceHealthPayload,
   ownerId: string | undefined,

@@ -25,6 +25,7 @@ import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 import type { DeviceHealthSyncResult } from './sync-run'
 
+/** Decides whether a sync may start now, and returns the reason if it may not. */
 export function getHealthSyncDecision(
   app: MobileApp,
   entryDate: string,

@@ -19,8 +19,9 @@ export interface LinkedWatch {
    */
   isCurrent: () => boolean
   /**
-   * Stores changed fields of the config. Does nothing if another watch has been linked or another user has
-   * signed in.
+   * Stores changed fields of the config. After a successful service sync, also stores that the watch has
+   * accepted its authentication key. Does nothing if another watch has been linked or another user has signed
+   * in.
    */
   updateConfig: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
 }

@@ -4,7 +4,7 @@ import type { MobileChartPayload } from './chart-payloads'
 
 const MAX_BARS = 54
 
-export const renderTooFewSamples = (): Markup =>
+export const renderTooFewSamplesNote = (): Markup =>
   html`<p class="watch-empty-note">Недостаточно точек для графика.</p>`
 
 /**
@@ -17,7 +17,7 @@ export function renderMobileBarsChart(
   height: number,
 ): Markup {
   const { x, y, lower, upper, average, title } = payload
-  if (x.length < 2 || x.length !== y.length) return renderTooFewSamples()
+  if (x.length < 2 || x.length !== y.length) return renderTooFewSamplesNote()
   const span = Math.max(1, upper - lower)
   const toPercent = (value: number, least: number) =>
     `${Math.min(100, Math.max(least, ((value - lower) / span) * 100)).toFixed(1)}%`

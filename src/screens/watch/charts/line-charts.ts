@@ -4,7 +4,7 @@
  */
 import uPlot from 'uplot'
 import { html, setMarkup } from '../../../lib/markup'
-import { renderTooFewSamples } from './bars-chart.view'
+import { renderTooFewSamplesNote } from './bars-chart.view'
 import { buildMobileChartOptions, drawLatestValueLabel } from './chart-options'
 import { findMobileChartPayload, type MobileChartPayload, toLineDataWithGaps } from './chart-payloads'
 import { forwardTouchAsMouseEvents } from './touch-drag'
@@ -33,7 +33,7 @@ export function mountMobileLineCharts(
     if (!payload) {
       setMarkup(host, html`<p class="watch-empty-note">График не удалось подготовить.</p>`)
     } else if (payload.x.length < 2 || payload.x.length !== payload.y.length) {
-      setMarkup(host, renderTooFewSamples())
+      setMarkup(host, renderTooFewSamplesNote())
     } else if (previous?.hasPayload(payload)) {
       previous.replaceHost(host)
       charts.push(previous)

@@ -45,6 +45,7 @@ const renderNoGraphsNote = () => html`<section class="watch-workout-data-note">
   <p>Часы отдали тренировку, но без точек пульса, SpO2 или стресса рядом со стартом. После следующей синхронизации данные появятся здесь, если часы их передадут.</p>
 </section>`
 
+/** Renders a bar chart of one series. For the heart rate, also renders how long each zone was. */
 export function renderDeviceWorkoutSeriesGraph(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
