@@ -8,7 +8,7 @@ import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../type
 import { formatWatchProviderLabel } from '../../common/watch-source-texts'
 import { type MobileChartPayload, renderMobileLineChart } from '../charts/chart-payloads'
 import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from '../charts/day-charts'
-import { renderValueWithUnit } from '../figure-tile.view'
+import { renderValueWithUnit } from '../value-tile.view'
 
 type Summary = DeviceHealthDailySummary | null
 type Samples = readonly DeviceHealthSample[]

@@ -32,7 +32,7 @@ import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../type
 import type { AppState } from '../../common/state'
 import { formatReadinessDeviceHealthSyncLabel } from '../../common/watch-source-texts'
 import { renderDetailHeader, renderPeriodTabs } from '../detail-head.view'
-import { renderValueTile } from '../figure-tile.view'
+import { renderValueTile } from '../value-tile.view'
 import {
   renderWatchDetailPulseChart,
   renderWatchDetailSampleChart,

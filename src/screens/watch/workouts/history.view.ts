@@ -24,7 +24,7 @@ import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDetailHeader, renderPeriodTabs } from '../detail-head.view'
-import { renderValueWithUnit } from '../figure-tile.view'
+import { renderValueWithUnit } from '../value-tile.view'
 
 export function renderWatchWorkoutHistoryScreen(
   state: AppState,

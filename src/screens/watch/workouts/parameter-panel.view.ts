@@ -8,7 +8,7 @@ import type { WatchWorkoutDetailContext } from '../../../lib/device-health/worko
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatWatchProviderLabel } from '../../common/watch-source-texts'
-import { renderValueTile, renderValueWithUnit } from '../figure-tile.view'
+import { renderValueTile, renderValueWithUnit } from '../value-tile.view'
 
 export function renderWatchWorkoutParameterPanel(
   workout: DeviceWorkout,

@@ -10,7 +10,7 @@ import {
 } from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { renderValueTile } from '../figure-tile.view'
+import { renderValueTile } from '../value-tile.view'
 
 /**
  * Renders the totals of today's workouts, with a button that opens the history. `notLoadedMessage` is shown

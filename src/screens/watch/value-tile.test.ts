@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { toFragment } from '../../lib/markup'
-import { renderValueWithUnit } from './figure-tile.view'
+import { renderValueWithUnit } from './value-tile.view'
 
 it.each([
   ['28/мин', '/мин'],
