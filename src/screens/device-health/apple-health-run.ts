@@ -10,8 +10,8 @@ import { type HealthStoreSyncResult, syncHealthStoreDays, withMissingWorkoutsNot
 import type { SyncRun, SyncRunResult } from './sync-run'
 
 /**
- * Syncs one day from Apple Health, and earlier days whose data may have changed. Returns errors of Apple Health
- * instead of throwing them.
+ * Syncs one day from Apple Health, and earlier days whose data may have changed. Returns errors of Apple
+ * Health instead of throwing them.
  */
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunResult> {
   run.provider = 'apple_health'
