@@ -28,8 +28,8 @@ export class AccountActions {
     try {
       const { request } = await operation.owner.api.requestAccountDeletion()
       if (!operation.owner.isCurrent()) return
-      // This affects athletes only. If the storage is full, it shows an error, which stays visible beside the
-      // message below.
+      // Does nothing for other users than athletes. If the storage is full, this shows an error, which stays
+      // visible beside the message below.
       await app.consent.revokeHealthDataAccess()
       operation.end(
         {},
@@ -52,8 +52,8 @@ export class AccountActions {
   }
 
   /**
-   * Revokes the consent to health data if a pending deletion request is newer. The request may have been made
-   * on another device, or the app may not have received the response.
+   * Revokes the consent to health data if it is older than a pending deletion request. The request may have
+   * been made on another device, or the app may not have received the response.
    */
   async followDeletionRequest(): Promise<void> {
     const { app } = this

@@ -13,8 +13,8 @@ export function bindAccountHooks(app: MobileApp, root: HTMLElement): void {
   )
   onClick('data-health-onboarding-skip', () => app.consent.continueWithoutHealthDataSync())
   onClick('data-health-consent-revoke', () => {
-    // Removes the focus from the button. `revokeHealthDataAccess` also runs in the background, so its render
-    // waits as long as a control has the focus.
+    // Removes the focus from the button, because `revokeHealthDataAccess` doesn't render the result while a
+    // control has the focus.
     blurActiveControl()
     app.consent.revokeHealthDataAccess()
   })

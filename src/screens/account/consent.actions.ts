@@ -96,8 +96,8 @@ export class ConsentActions {
       return
     }
     const now = new Date().toISOString()
-    // The consent must not be older than a deletion request that was made before, even if the device clock is
-    // behind the server's. Otherwise `followDeletionRequest` would revoke it.
+    // Uses the time of an earlier deletion request if the device clock is behind the server's. Otherwise the
+    // new consent would look older than the request, and `followDeletionRequest` would revoke it.
     const grantedAt = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
     const consent = grantHealthDataConsent(grantedAt, healthDataConsent)
     await this.applyConsent(user.id, withPhoneOwner(user.id, consent))
@@ -115,16 +115,16 @@ export class ConsentActions {
   }
 
   /**
-   * Stores a consent, or the answer whose phone this is. On the athlete's own phone, then asks for access to
-   * the health store. On any other phone, the health store is not used.
+   * Stores the consent, which also says whose phone this is. If it is the athlete's own phone, then asks for
+   * access to the health store. On any other phone, the health store is not used.
    */
   private async applyConsent(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this
     const { healthDataConsent, selectedScreen } = app.state
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
     const error = isStored ? null : copy.consentNotStored
-    // If the storage is full, a new consent is refused. The answer that the phone belongs to somebody else
-    // still applies until the app is closed.
+    // If the storage is full, refuses a new consent. But if the athlete has said that the phone belongs to
+    // somebody else, this applies until the app is closed.
     const isRestriction = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
     if (error && !isRestriction) {
       app.update({ error })
@@ -137,8 +137,8 @@ export class ConsentActions {
       await this.requestPermissionsAndSync(operation)
       return
     }
-    // If the phone is borrowed, deletes queued data from its health store. It may have been queued after a
-    // wrong answer.
+    // If the phone is borrowed, removes data of its health store from the queue. The athlete may have called
+    // the phone their own before.
     const { queue } = removeQueuedHealthDataActions(loadQueue(), userId, consent)
     tryToStore(() => saveQueue(queue))
     const isBorrowed = consent.phone === 'borrowed'
@@ -149,7 +149,7 @@ export class ConsentActions {
       message: isBorrowed ? consentCopy.phoneBorrowed : null,
       ...(isBorrowed && selectedScreen === 'health-onboarding' && { selectedScreen: 'dashboard' }),
     })
-    // A linked watch belongs to the athlete. Its background sync is allowed on a borrowed phone too.
+    // Allows the background sync of a linked watch on a borrowed phone too, because the watch is the athlete's.
     app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
   }
 

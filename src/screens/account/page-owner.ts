@@ -15,7 +15,7 @@ export class PageOwner {
     window.addEventListener('storage', ({ key }) => {
       if (key === SESSION_KEY || key === null) this.reloadIfUserChanged()
     })
-    // A suspended tab receives no `storage` events.
+    // Checks again when the tab becomes visible, because a suspended tab receives no `storage` events.
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'visible') this.reloadIfUserChanged()
     })

@@ -189,8 +189,8 @@ export class SessionActions {
     // the session of the next user.
     const isDeleted = (await deletions).every(({ status }) => status === 'fulfilled')
     await app.push.clearPushBeforeLogout()
-    // After a reload, a browser has no token, but its cookie still belongs to the session. If another tab has
-    // signed in meanwhile, the cookie belongs to that session, which must not be ended.
+    // After a reload, a browser has no token, but its cookie can still end the session. If another tab has
+    // signed in meanwhile, doesn't send the logout: the cookie would end the new session.
     const isCookieOfThisSession = loadSignedInUserId() === null
     if (userId && (client.sessionToken || isCookieOfThisSession)) await Promise.allSettled([client.logout()])
     if (app.sessionGeneration !== generation) return
@@ -223,8 +223,8 @@ export class SessionActions {
   }
 
   /**
-   * Removes the former user from the state if another user signs in after the server has ended a session.
-   * Unsent input of the former user stays in local storage.
+   * Removes the former user from the state. Call this when another user signs in after the server has ended
+   * the former user's session. Unsent input of the former user stays in local storage.
    */
   private async removeExpiredUser(userId: string): Promise<void> {
     const { app } = this
@@ -345,8 +345,8 @@ function isOutcomeUnknown(error: unknown): boolean {
 }
 
 /**
- * `isRepeated` means that an earlier request with the same code failed without a response or with a server
- * error. That request may have used up the code.
+ * Returns the error message for a failed invitation. `isRepeated` means that an earlier request with the same
+ * code failed without a response or with a server error, and may have used up the code.
  */
 function describeInvitationError(error: unknown, isRepeated: boolean): string {
   const isInvalidInvitation =
