@@ -113,7 +113,7 @@ function renderOlderEntry(
 function renderTrend(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
   const delta = getReadinessTrendDelta(entries)
   const title = 'Последние дни'
-  // The card of an older entry has a summary line instead of a heading, so this is its first heading.
+  // Uses a higher heading level for an older entry, whose card has a summary line instead of a heading.
   const heading = isReadinessEntryStale(latest) ? html`<h3>${title}</h3>` : html`<h4>${title}</h4>`
   return html`
     <div>

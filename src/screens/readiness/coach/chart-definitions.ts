@@ -29,8 +29,8 @@ interface FreeAxis {
   /** The smallest range of the axis. Otherwise small changes would look large. */
   minRange: number
   /**
-   * Pairs of a range and a step. The axis uses the first pair whose `upTo` is at least its range, and ends at
-   * multiples of this step.
+   * The step for each range of the axis, smallest range first. The step applies to ranges up to `upTo`. The
+   * axis begins and ends at a multiple of its step.
    */
   steps: readonly [upTo: number, step: number][]
 }

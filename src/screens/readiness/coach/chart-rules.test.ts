@@ -25,7 +25,7 @@ it.each([
   [15, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14]],
   [16, [0, 2, 4, 6, 8, 10, 12, 14, 15]],
   [23, [0, 3, 6, 9, 12, 15, 18, 21, 22]],
-])('labels every point up to 15, and only some and the last of %i points', (total, labelled) => {
+])('in a chart with %i points, shows the values only above the points %j', (total, labelled) => {
   const indexes = Array.from({ length: total }, (_, index) => index)
   expect(indexes.filter(index => shouldRenderCoachMetricValueLabel(index, total, CHARTS.restingHr))).toEqual(
     labelled,

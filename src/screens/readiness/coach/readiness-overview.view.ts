@@ -56,9 +56,9 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const isStale = isReadinessEntryStale(latest)
   const isOverruled =
     latest.status === 'green' && hasReportedPain(getCoachDayCleanSummary(state, athleteId, latest.entryDate))
-  // If today's entry is not loaded yet, doesn't say that it is missing. It may report a fever.
+  // Today's entry may exist and report a fever, so the card doesn't call it missing before the day is loaded.
   const isTodayNotLoaded = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
-  // If the entry has no reasons for its score, `context` only says so, and is hidden from sight.
+  // True if `context` only says that the score has no reasons. It is then only for screen readers.
   const hasNothingToAdd = !isStale && latest.explanation.length === 0
   const context = isTodayNotLoaded ? describeUnread(state) : formatReadinessContext(latest)
   return html`<section
@@ -83,8 +83,9 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
 }
 
 /**
- * Renders the recommendation. Parts that the card already shows are only for screen readers: the reasons if
- * `context` begins with them, and everything for an older entry, which has a warning instead.
+ * Renders the recommendation. It can end with the reasons for the score. They are only for screen readers,
+ * because the card already shows them as `context`. For an older entry, the card shows a warning instead, and
+ * the whole recommendation is only for screen readers.
  */
 function renderRecommendation(recommendation: string, context: string, isStale: boolean): Markup {
   const reasonsStart = recommendation.indexOf(context.split(' · ')[0] ?? '')

@@ -271,7 +271,7 @@ export class MenstrualJournalController {
 
   private sendEpisode(): void {
     const { draft, editing, state } = this.view
-    // There is no input left if the last response has shown that the episode exists already.
+    // The form is empty if the last response contained the new episode: an earlier request has created it.
     if (!state || !draft.startDate) return
     const episode = readEpisodeDraft(draft)
     if (!editing) this.pendingCreateId ??= createUuid()
@@ -288,7 +288,7 @@ export class MenstrualJournalController {
     if (!episode) return
     if (!this.view.editing) this.newEpisodeDraft = this.view.draft
     this.updateView({ editing: episode, draft: toEpisodeDraft(episode) })
-    // Focuses the heading, which also scrolls to the form: it is above the list.
+    // Focuses the heading of the form. This also scrolls to the form, which is above the list.
     this.host?.querySelector<HTMLElement>('[data-journal-episode] h4')?.focus()
   }
 
