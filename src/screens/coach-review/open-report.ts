@@ -13,7 +13,10 @@ export function getReportsOfDay(state: DayState): readonly CoachDiaryInboxSignal
   return groupByDay(getCoachDiaryInboxSignals(state)).get(state.selectedDayDate) ?? []
 }
 
-/** Cached, because every render needs the reports of one day, and a team has thousands in a season. */
+/**
+ * Groups the reports by training date. The result is cached, because every render needs it, and a team has
+ * thousands of reports in a season.
+ */
 const groupByDay = memoize((signals: CoachDiaryInboxSignal[]) =>
   groupBy(signals, ({ trainingDate }) => trainingDate),
 )

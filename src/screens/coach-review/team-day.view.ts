@@ -29,7 +29,7 @@ import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../commo
 import type { AppState } from '../common/state'
 
 const LIST_ID = 'coach-team-priority-list'
-/** This advice is left out: it is a task for the coach and says nothing about the athlete. */
+/** Advice that the cards leave out, because it is a task for the coach and not a fact about the athlete. */
 const COACH_COMMENT_ACTION = 'Добавьте короткий комментарий тренера по дню.'
 
 /**
@@ -93,7 +93,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const isLoaded = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
   const isPlanLoaded = dayData.plans.length > 0 || isLoaded('plans')
   const isCompletionLoaded = hasWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
-  // A future day can't have missing data.
+  // Reports no missing data for a future day, or before everything is loaded.
   const canJudgeData = date <= todayValue() && isLoaded(...DAY_DATA_KINDS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const colors = getPriorityColors(priority, {
@@ -168,8 +168,8 @@ export function getPriorityColors(
 }
 
 /**
- * Renders the readiness status. If the score is gray for a more serious reason, a green status is only for
- * screen readers.
+ * Renders the readiness status. A green status is only for screen readers if reported pain or an unanswered
+ * report has made the score gray.
  */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
@@ -197,8 +197,8 @@ function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean)
 }
 
 /**
- * Renders the number of planned days. If there is one and the completion is shown beside it, the number is
- * only for screen readers.
+ * Renders the number of planned days. The number 1 is only for screen readers if the completion is shown
+ * beside it.
  */
 function renderPlanCount({ planCount }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
   return planCount === 0
