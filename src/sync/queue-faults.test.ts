@@ -49,7 +49,7 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-it(`delivers every write exactly one time despite random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+it(`delivers every queued write to the server exactly one time despite random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
   await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
 })
 

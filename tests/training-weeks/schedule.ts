@@ -93,12 +93,12 @@ export function createWeek(seed: number): Step[] {
 const FIRST_SYNC: Step = { day: 0, hour: 9, does: 'press', back: 0, seconds: 60 }
 /** Weeks in which data of a workout has been lost before. */
 export const KNOWN_WEEKS: Record<string, Step[]> = {
-  'a background read that stays on the phone for days before the app applies it': [
+  'the app applies the data of a background read three days later': [
     FIRST_SYNC,
     { day: 3, hour: 19, does: 'open', minutes: 0.1 },
     { day: 6, hour: 15, does: 'wake', minutes: 1 },
   ],
-  'a day that was queued without a connection and whose workouts the server refuses': [
+  'a day is queued offline and the server then refuses its workouts': [
     FIRST_SYNC,
     { day: 1, hour: 13, does: 'connection', state: 'is cut' },
     { day: 1, hour: 13, does: 'press', back: 0, seconds: 10 },
@@ -106,7 +106,7 @@ export const KNOWN_WEEKS: Record<string, Step[]> = {
     { day: 1, hour: 14, does: 'connection', state: 'works' },
     { day: 1, hour: 14, does: 'wake', minutes: 3 },
   ],
-  'a watch that was lent and is read again on the day of a workout': [
+  'the athlete takes back a lent watch on the day of a workout': [
     FIRST_SYNC,
     { day: 1, hour: 0, does: 'lend' },
     { day: 1, hour: 8, does: 'take back' },

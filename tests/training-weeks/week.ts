@@ -216,7 +216,7 @@ export class TrainingWeek {
     const records = storedWorkouts.filter(record => record.startTime === startTime)
     const [start, end] = [startTime, endTime].map(time => Date.parse(time))
     if (this.#loans.some(({ from, to }) => (end ?? 0) > from && (start ?? 0) < to)) {
-      return records.length > 0 ? [`${name} is somebody else's`] : []
+      return records.length > 0 ? [`${name} was recorded by another person`] : []
     }
     // Workouts that were still on the watch when it was lent may be missing: the app can't tell whose they
     // are.
@@ -230,7 +230,7 @@ export class TrainingWeek {
     )
     const sources = new Set(records.map(({ provider }) => provider))
     return [
-      ...(records.length > sources.size ? [`${name} is there ${records.length} times`] : []),
+      ...(records.length > sources.size ? [`${name} is stored ${records.length} times`] : []),
       ...(isComplete || mayBeMissing ? [] : [`${name} is not complete`]),
     ]
   }

@@ -29,14 +29,20 @@ const NO_DAMAGE: Step = { does: 'damage', how: null }
  * They begin in the evening.
  */
 export const KNOWN_SCHEDULES: Record<string, Step[]> = {
-  'a background read on the morning after an evening workout': [
+  'an evening workout is read in the background the next morning': [
     NIGHT,
     BACKGROUND,
     { does: 'wait', seconds: 60 },
   ],
-  'a day whose workouts the server refuses': [NO_WORKOUTS, ...DAY, PAUSE, NO_REFUSAL, ...YESTERDAY],
-  'a queued day that is read again with a damaged file': [OFFLINE, ...DAY, DAMAGE, ...DAY, ...ONLINE],
-  'a damaged file that is complete at the next read, but whose day the server refuses': [
+  'the server first refuses the workouts of a day': [NO_WORKOUTS, ...DAY, PAUSE, NO_REFUSAL, ...YESTERDAY],
+  'a day is queued offline and then read again with a damaged file': [
+    OFFLINE,
+    ...DAY,
+    DAMAGE,
+    ...DAY,
+    ...ONLINE,
+  ],
+  'a damaged file is complete at the next read, but the server refuses the daily summary': [
     DAMAGE,
     ...DAY,
     NO_DAMAGE,
@@ -46,7 +52,7 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'files that are read again, one of which was damaged the first time': [
+  'the watch is out of reach when its files are acknowledged, one of which was damaged': [
     DAMAGE,
     { does: 'read', how: 'day' },
     { does: 'wait', seconds: 9 },
@@ -61,7 +67,7 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'a consent that is revoked while two days are queued': [
+  'the athlete revokes the consent while two days are queued, and gives it again': [
     OFFLINE,
     ...DAY,
     ...YESTERDAY,
@@ -69,7 +75,7 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     { does: 'consent', isGranted: true },
     ...ONLINE,
   ],
-  'a refused day that the athlete deletes from the queue': [
+  'the athlete deletes a refused day from the queue': [
     OFFLINE,
     ...DAY,
     NO_WORKOUTS,
@@ -78,13 +84,13 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
-  'another watch that is linked during a read': [
+  'the athlete links another watch during a read': [
     { does: 'read', how: 'health' },
     { does: 'wait', seconds: 8 },
     { does: 'exchange' },
     ...DAY,
   ],
-  'a second background read while the first one is being applied': [
+  'a second background read starts while the data of the first one is being applied': [
     BACKGROUND,
     { does: 'wait', seconds: 8 },
     BACKGROUND,

@@ -112,11 +112,11 @@ export function createSchedule(seed: number): Step[] {
 export function describeStep(step: Step): string {
   switch (step.does) {
     case 'read':
-      return `reads: ${step.how}`
+      return `starts a read: ${step.how}`
     case 'wait':
       return `waits ${step.seconds} s`
     case 'rest':
-      return `rests ${step.hours} h`
+      return `the phone is asleep for ${step.hours} h`
     case 'connection':
       return `the connection ${step.state}`
     case 'refuse':
@@ -132,19 +132,19 @@ export function describeStep(step: Step): string {
     case 'damage':
       return step.how
         ? `file ${step.back ?? 0} before the newest arrives with ${step.how}`
-        : 'files arrive whole'
+        : 'all files arrive complete'
     case 'hand over':
       return `files are handed over ${step.how}`
     case 'confirm':
       return `the watch's confirmation: ${step.what}`
     case 'set clock':
-      return `the clock is set by ${step.hours} h`
+      return `the phone's clock is changed by ${step.hours} h`
     case 'travel':
       return `travels to ${step.to}`
     case 'exchange':
-      return 'links the other watch of the same wrist'
+      return 'links the other watch of the same athlete'
     case 'delete refused':
-      return 'deletes what was refused'
+      return 'deletes the refused writes'
     case 'restart':
       return 'restarts'
   }

@@ -177,12 +177,14 @@ export class WatchWearers {
       const records = await new ServerRecords(this.server, user).load()
       const otherWatchNames = this.#watches.filter(watch => !watches.includes(watch)).map(watch => watch.name)
       for (const device of records.sourceDevices.filter(device => otherWatchNames.includes(device))) {
-        complaints.push(`${name} has got what ${device} has recorded`)
+        complaints.push(`data of ${device} is stored for the wrong user: ${name}`)
       }
       for (const watch of watches) {
         for (const file of watch.forgottenFiles) {
           if (await records.hasAllOf(file)) continue
-          complaints.push(`${watch.name} has forgotten ${file.about.kind} of ${file.about.timestamp}`)
+          complaints.push(
+            `${watch.name} has deleted ${file.about.kind} of ${file.about.timestamp}, but the server lacks some of its data`,
+          )
         }
       }
     }

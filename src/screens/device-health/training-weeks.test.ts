@@ -24,12 +24,15 @@ const PHONES: [string, ...Phone][] = [
   ['a linked watch and a health store', 'android', true, true],
 ]
 
-it.each(Object.entries(KNOWN_WEEKS))('delivers all workout data after %s', async (_name, steps) => {
-  for (const [name, ...phone] of PHONES) expect(await live(steps, ...phone), name).toEqual([])
-})
+it.each(Object.entries(KNOWN_WEEKS))(
+  'delivers every workout of a week completely if %s',
+  async (_name, steps) => {
+    for (const [name, ...phone] of PHONES) expect(await live(steps, ...phone), name).toEqual([])
+  },
+)
 
 it.each(PHONES)(
-  `delivers each workout of a week completely and without duplicates: %s (${WEEKS} weeks from seed ${FIRST_SEED})`,
+  `delivers every workout from %s completely and without duplicates despite random faults (weeks: ${WEEKS}, first seed: ${FIRST_SEED})`,
   async (_name, ...phone) => {
     const run = (steps: readonly Step[]) => live(steps, ...phone)
     await runSchedules(WEEKS, { createSchedule: createWeek, describeStep, run })

@@ -18,13 +18,13 @@ let evening = Date.parse('2026-05-11T21:15:00')
 const getServer = useFaultServer(evening)
 
 it.each(Object.entries(KNOWN_SCHEDULES))(
-  'delivers every file of the watch after %s',
+  'delivers the data of every watch file to the server if %s',
   async (_name, steps) => {
     expect(await run(steps)).toEqual([])
   },
 )
 
-it(`delivers every file of the watch after random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+it(`delivers the data of every watch file to the server despite random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
   await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
 })
 
