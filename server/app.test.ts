@@ -136,7 +136,7 @@ describe('a report of a block', () => {
     expect(response.status).toBe(409)
   })
 
-  it('stores with all reports of its session that the athlete has read the coach response', async () => {
+  it('contains the ID of a coach response that the athlete has read, like all reports of the session', async () => {
     const yesterday = await request(`GET /coach/athletes/athlete-magomed/execution?entryDate=2026-03-10`, {
       as: 'trener',
     })
@@ -172,7 +172,7 @@ describe('a report of a block', () => {
   })
 })
 
-it('lists the plan of today as active, and past plans as completed in the pages of the history', async () => {
+it('lists the plan of today as active, and past plans as completed', async () => {
   const { body } = await request(`GET /plans/assigned?scope=active&athleteId=${ARTYOM}`, { as: 'artyom' })
   const days = body.assignedPlans.map((plan: { day: { dayDate: string } }) => plan.day.dayDate).sort()
   expect(days[0]).toBe(TODAY)
@@ -250,7 +250,7 @@ it('logs errors of the app without control characters', async () => {
   expect(log.at(-1)).toBe('Error in the application (render, ios): [2JКнопкапропала\n')
 })
 
-it('creates the same number of future plans on every date, without those of an earlier server', async () => {
+it('creates the same number of future plans for each new demo team, whatever the date is', async () => {
   const countFuturePlans = async (now: string) => {
     const other = createServerApp({ now: () => new Date(now) })
     const user = other.signIns.find(({ role }) => role === 'coach')?.user

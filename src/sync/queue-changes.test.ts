@@ -120,7 +120,7 @@ describe('flushSyncQueue', () => {
     }
   })
 
-  it('ignores the next attempt of health data if it was set while the device clock was wrong', async () => {
+  it('sends health data without waiting if its next attempt was set while the device clock was wrong', async () => {
     enqueueAction(healthDay())
     await flush(clientWith(fail(503)), { now: NOW + 86_400_000 })
     expect(await flush(clientWith(accept), { now: NOW })).toMatchObject({ healthSyncedCount: 1 })
@@ -568,19 +568,22 @@ describe('the stored queue', () => {
   it.each([
     ['directly', (write: PendingSyncAction) => sendDirectly(write, async () => 'accepted')],
     ['from the queue', (write: PendingSyncAction) => flush(clientWith(accept), void enqueueAction(write))],
-  ])('does not get an interrupted write that is older than one accepted %s', async (_, send) => {
-    vi.useFakeTimers({ now: NOW })
-    const [old, newest] = [
-      { ...readiness(1), ...createdAt('07:00') },
-      { ...readiness(3), ...createdAt('07:10') },
-    ]
-    const otherDay = { ...readiness(1, '2026-03-10'), ...createdAt('07:00') }
-    storeInFlightWrites([old, otherDay])
-    storeInFlightWrites([newest])
-    await send({ ...readiness(2), ...createdAt('07:05') })
-    queueInterruptedWrites()
-    expect(loadQueue()).toEqual([otherDay, newest])
-  })
+  ])(
+    'does not get an interrupted write if the server has accepted a newer one that was sent %s',
+    async (_, send) => {
+      vi.useFakeTimers({ now: NOW })
+      const [old, newest] = [
+        { ...readiness(1), ...createdAt('07:00') },
+        { ...readiness(3), ...createdAt('07:10') },
+      ]
+      const otherDay = { ...readiness(1, '2026-03-10'), ...createdAt('07:00') }
+      storeInFlightWrites([old, otherDay])
+      storeInFlightWrites([newest])
+      await send({ ...readiness(2), ...createdAt('07:05') })
+      queueInterruptedWrites()
+      expect(loadQueue()).toEqual([otherDay, newest])
+    },
+  )
 
   it('encodes the id of a coach entry in the path of its acknowledgement', () => {
     const { endpoint } = write('coach-response-acknowledgement', { coachDiaryEntryId: 'a/b' })

@@ -36,7 +36,7 @@ it('keeps the report marked as saved after the athlete has confirmed the coach�
   expect(app.has('[data-ack-coach-response]')).toBe(false)
 })
 
-it('counts a coach’s response as read while its confirmation waits for a failing server', async () => {
+it('shows a confirmed coach response as read even while the server refuses the confirmation', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=messages]')
   const unread = app.text('[data-screen=messages] .tab-badge')
@@ -166,7 +166,7 @@ it.each([
   },
 )
 
-it('keeps the typed reason of a correction, and shows a colleague’s newer weight beside it', async () => {
+it('keeps the typed reason of a correction when another coach changes the weight, and shows the new weight', async () => {
   const app = await openStrengthReport()
   const getValue = (name: string) => app.find<HTMLInputElement>(`${CORRECTION} [name^=${name}]`).value
   const correctWeight = async (weight: string) => {
@@ -251,7 +251,7 @@ it('asks the coach to check their response if the athlete has reported new pain 
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
 
-it('needs a new response if the reported pain gets worse, but not if only the comment changes', async () => {
+it('asks the coach for a new response if the reported pain gets worse, but not if only the comment changes', async () => {
   const { app, report } = await openReportInInbox()
   await report(NECK_PAIN)
   await app.press('[data-refresh]')
@@ -331,7 +331,7 @@ it('sends a queued order to stop contact training even if report and responses a
   expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
 })
 
-it('removes a queued coach response that the server has already stored without the field readRestriction', async () => {
+it('removes a queued coach response if the server has already stored it, even without the field readRestriction', async () => {
   const { app } = await openReportInInbox()
   await app.goOffline()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')

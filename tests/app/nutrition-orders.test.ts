@@ -104,7 +104,7 @@ it.each([
   expect(app.has('[data-nutrition-current-version="3"]')).toBe(true)
 })
 
-it('lets a coach compare again after a restart if the order has yet another version by then', async () => {
+it('requires a coach to load the latest version after a restart before they continue a conflicting menu', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${GRAMS}`, '205,5')

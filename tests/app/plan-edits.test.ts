@@ -9,7 +9,7 @@ const EXERCISE_CHANGE = 'PATCH /plans/assigned/*/exercises/*'
 const STATUS_FORM = '[data-assigned-session-status]'
 const EDITOR = '[data-assigned-exercise-edit]'
 
-it('shows an error if another coach has already cancelled the session, and then can restore it', async () => {
+it('shows an error if another coach has already cancelled the session, and then lets this coach restore it', async () => {
   const app = await openFirstSession()
   const card = app.find('[data-mobile-plan-session]').dataset
   const path = `/plans/assigned/${card['assignedPlanId']}/sessions/${card['mobilePlanSession']}/status`
@@ -269,7 +269,7 @@ async function openFirstSession(): Promise<TestApp> {
   return app
 }
 
-it('loads the rest of an athlete’s history after the coach had opened another athlete during the load', async () => {
+it('continues to load an athlete’s history when the coach returns from another athlete', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=plans]')
   const READ = 'GET /coach/athletes/athlete-kirill/execution'

@@ -135,7 +135,7 @@ it('shows the stored plan offline in the morning, and that its results are not l
   expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')
 })
 
-it('shows a readiness entry that the server does not return as not loaded, and the next one as loading', async () => {
+it('says that a day is not loaded if the server returns no valid readiness entry, and “Загружаю” during a request', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')
   const openDay = async (day: string) => {
@@ -196,7 +196,7 @@ it('repeats a refresh at once if a response was lost, and then once a minute', a
   expect(await countRefreshes(9, 170_000)).toBe(4)
 })
 
-it('removes the connection warning in the morning even if the menu failed to load in the evening', async () => {
+it('removes the connection warning after the next refresh, even if yesterday’s menu could not be loaded', async () => {
   const app = await startApp({ as: 'athlete', now: EVENING })
   await app.goOffline()
   await app.press('.bottom-nav [data-screen=nutrition]')

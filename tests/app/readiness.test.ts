@@ -146,7 +146,7 @@ it('does not send an entry that was observed in the future', async () => {
   expect(app.server.seen(WRITE)).toEqual([])
 })
 
-it('shows the new day if the app stays open overnight, but no future day', async () => {
+it('shows the new day if the app stays open overnight, and opens no future day', async () => {
   const app = await openReadiness()
   await fillIn(app)
   await app.press(SAVE)
@@ -253,7 +253,7 @@ it('shows which values come from the watch, until the athlete changes them', asy
   expect([getValue(app, 'restingHr'), getStatus()]).toEqual([measured, expect.stringMatching(/^Часы: пульс/)])
 })
 
-it('locks the form again after a correction, also on the second day of an open app', async () => {
+it('makes the form read-only again after a correction, even if the app was opened the day before', async () => {
   const app = await openReadiness()
   const save = async (answers: Partial<typeof MORNING>) => {
     await fillIn(app, answers)

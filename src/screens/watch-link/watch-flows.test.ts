@@ -387,7 +387,7 @@ it('refuses to read a day during the history sync, and marks the sync as partial
   expect(readConfig().lastHistorySyncStatus).toBe('partial')
 })
 
-it('leaves a background result to the sync that waits for it', async () => {
+it('completes a manual sync even if the app looks for background results at the same time', async () => {
   const { background, day } = phone.app.directWatch
   const reading = day.syncDirectWatch(TODAY)
   for (let second = 0; second < 5; second += 1) {
@@ -409,7 +409,7 @@ it('shows a text instead of the reason code if the sync service refuses to read 
   }
 })
 
-it('stops waiting for a hanging sync: reports the weather as pending and the day as not read', async () => {
+it('shows a message instead of waiting forever if a sync with the watch hangs', async () => {
   const { day, service } = phone.app.directWatch
   phone.phone.directWatch.coordinator.readingMs = Infinity
   await phone.finish(service.syncDirectWatchServiceSettings())

@@ -84,7 +84,7 @@ describe('a watch with a new owner', () => {
     ).toEqual([])
   })
 
-  it('gives the new owner the heart rate of their first workout, but no samples from before the question', async () => {
+  it('delivers the first workout of the new owner with its heart rate, but no samples from before', async () => {
     vi.setSystemTime(new Date(`${TODAY}T16:00:00`))
     await linkAsNextAthlete()
     answerOwnerQuestion(false)
@@ -109,7 +109,7 @@ describe('a watch with a new owner', () => {
     expect(watch.files).toEqual(expect.arrayContaining(filesOfPreviousOwner))
   })
 
-  it('reports no new files to the new owner on the first evening, but an error if the watch is out of reach', async () => {
+  it('shows no error if it has only files of the previous owner, but shows one if it is out of reach', async () => {
     await linkAsNextAthlete()
     answerOwnerQuestion(false)
     const { state } = phone.app
@@ -129,7 +129,7 @@ describe('a watch with a new owner', () => {
     expect(state.error).toBe('Часы вне зоны Bluetooth. Поднесите их к телефону.')
   })
 
-  it('delivers the older days if the athlete corrects a wrong "no", and keeps the start date after a second "no"', async () => {
+  it('delivers its older days only after the athlete has corrected the answer about the owner of the records', async () => {
     const { setup } = phone.app.directWatch
     const athlete = await linkAsNextAthlete()
     answerOwnerQuestion(false)
@@ -181,7 +181,7 @@ describe('a watch with a new owner', () => {
       await readDay()
     })
 
-    it('asks again whose records it has if its key has changed, and keeps the records of the other phone', async () => {
+    it('asks whose records it has if its key has changed, and keeps those of another person', async () => {
       expect(phone.storage.getItem('kaldrin.mobile.directWatchWearers')).not.toContain(key.slice(0, 9))
       expect([await enterKey(MISTYPED), await enterKey(key)]).toEqual([true, false])
       const files = () => watch.files.map(({ id }) => id)
@@ -197,7 +197,7 @@ describe('a watch with a new owner', () => {
       expect(files()).toEqual(expect.arrayContaining(filesOfOtherPhone))
     })
 
-    it('reads the records since the question if it is answered a day later, also if the key is entered twice', async () => {
+    it('delivers the records since the first question about their owner, even if it is answered a day later', async () => {
       const next = watch.showNewKey()
       await enterKey(next)
       const { wearerAskedAt } = readConfig()
@@ -207,7 +207,7 @@ describe('a watch with a new owner', () => {
       expect(readConfig()).toMatchObject({ ownSince: wearerAskedAt })
     })
 
-    it('asks about a new key also if another watch was linked in between', async () => {
+    it('asks whose records it has only if its key has changed, even if another watch was linked in between', async () => {
       select(phone.phone.directWatch.bluetooth.addWatch(1))
       select()
       expect(isOwnerQuestionOpen()).toBe(false)

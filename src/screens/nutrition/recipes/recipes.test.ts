@@ -108,7 +108,7 @@ it('loads the recipes as soon as the day is loaded, even by another request', as
   expect(ui().catalogs.get('kitchen')?.source).toBe('network')
 })
 
-it('fetches the day only twice if the recipes are opened twice while it is loading', async () => {
+it('does not fetch the day endlessly if the recipes are opened again while it is loading', async () => {
   const { app, records, server } = openRecipes()
   app.changeData(data => ({ ...data, nutrition: null }))
   records['/nutrition/day'] = {}
@@ -265,7 +265,7 @@ it('keeps the idempotency key of a failed save if another version is verified be
   expect(ui().editor).toBeNull()
 })
 
-it('unchecks what the source confirms if the composition changes or the recipe has got a newer version', async () => {
+it('clears the confirmations of a recipe if its composition changes or a newer version exists', async () => {
   const { read, records, ui } = openRecipes()
   await read()
   press('[data-nutrition-recipe] > summary')

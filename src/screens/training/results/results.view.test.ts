@@ -109,7 +109,7 @@ test('shows a coach which blocks are not part of the report of a whole session',
 test.each([
   ['a block of the plan', 'strength', true],
   ['another block only', 'other', false],
-])('past day with a report of %s: says if the coach can correct it', (_, blockId, isCorrectable) => {
+])('says whether the coach can correct a past day with a report of %s', (_, blockId, isCorrectable) => {
   const past = { ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }
   const data = { assignedPlanHistory: [past], executionResults: [resultOf(blockId)] }
   const { text } = render(ATHLETE, data, { executionDateFilter: '2026-03-10' })
@@ -246,7 +246,7 @@ test('tells a coach what to do without a team, without a plan, and without a pla
   expect(days).toEqual(['12 мар. 2026 г. · выбранный день', '11 мар. 2026 г. · '])
 })
 
-test('the summary of a day compares the plan with the reports', () => {
+test('shows a coach how much of the plan was reported, and which data of the day is missing', () => {
   const empty = render(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
   const readTiles = (card: Element | null | undefined) =>
     [...(card?.querySelectorAll('.tile') ?? [])].map(tile => tile.textContent)
