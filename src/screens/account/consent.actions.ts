@@ -92,7 +92,7 @@ export class ConsentActions {
       return
     }
     if (isHealthDataConsentGranted(healthDataConsent)) {
-      await this.applyConsent(user.id, healthDataConsent)
+      await this.saveConsentAndRequestAccess(user.id, healthDataConsent)
       return
     }
     const now = new Date().toISOString()
@@ -100,7 +100,7 @@ export class ConsentActions {
     // new consent would look older than the request, and `followDeletionRequest` would revoke it.
     const grantedAt = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
     const consent = grantHealthDataConsent(grantedAt, healthDataConsent)
-    await this.applyConsent(user.id, withPhoneOwner(user.id, consent))
+    await this.saveConsentAndRequestAccess(user.id, withPhoneOwner(user.id, consent))
   }
 
   /**
@@ -110,7 +110,7 @@ export class ConsentActions {
   async savePhoneOwnership(phone: PhoneOwnership): Promise<void> {
     const { healthDataConsent, session } = this.app.state
     if (session.user && this.hasHealthDataConsent()) {
-      await this.applyConsent(session.user.id, { ...healthDataConsent, phone })
+      await this.saveConsentAndRequestAccess(session.user.id, { ...healthDataConsent, phone })
     }
   }
 
@@ -118,7 +118,7 @@ export class ConsentActions {
    * Stores the consent, which also says whose phone this is. If it is the athlete's own phone, then asks for
    * access to the health store. On any other phone, the health store is not used.
    */
-  private async applyConsent(userId: string, consent: HealthDataConsent): Promise<void> {
+  private async saveConsentAndRequestAccess(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this
     const { healthDataConsent, selectedScreen } = app.state
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))

@@ -81,7 +81,7 @@ export class CoachReviewActions {
     const draft = buildOfflineCoachDayAiReview(day)
     if (!app.state.isOnline) {
       app.update({
-        ...this.withReview(draft),
+        ...this.buildReviewPatch(draft),
         error: null,
         message: 'Нет сети: показан локальный черновой разбор. План и дневник не изменены.',
       })
@@ -101,17 +101,17 @@ export class CoachReviewActions {
         coachAiReviews: upsertCoachAiReviewHistory(data.coachAiReviews, review),
         savedAt: new Date().toISOString(),
       }))
-      operation.end(this.withReview(review), {
+      operation.end(this.buildReviewPatch(review), {
         error: null,
         message: 'Разбор дня сформирован. План и дневник не изменены.',
       })
     } catch (error) {
       if (!isCurrent()) return
-      operation.end(this.withReview(draft), { error: describeError(error), message: DRAFT_MESSAGE })
+      operation.end(this.buildReviewPatch(draft), { error: describeError(error), message: DRAFT_MESSAGE })
     }
   }
 
-  private withReview(review: CoachAiReview): Pick<AppState, 'aiReviewByDay'> {
+  private buildReviewPatch(review: CoachAiReview): Pick<AppState, 'aiReviewByDay'> {
     const key = getCoachDayAiReviewKey(review.athleteId, review.entryDate)
     return { aiReviewByDay: { ...this.app.state.aiReviewByDay, [key]: review } }
   }

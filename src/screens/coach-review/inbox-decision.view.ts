@@ -25,7 +25,7 @@ export function renderCoachInboxDecisionArea(
   const isOpen = status === 'needs_response' || status === 'informational'
   const form = (isOpen || signalDraft?.message) && renderResponseForm(signal, isBusy, signalDraft)
   const latestAnswer = entry && response ? [{ entry, response, isRead: status === 'acknowledged' }] : []
-  const answers = (signal.answers ?? latestAnswer).map(answer => renderAnswer(answer, signal.diary))
+  const answers = (signal.answers ?? latestAnswer).map(answer => renderCoachResponse(answer, signal.diary))
   const decisions = html`${status === 'response_queued' && QUEUED}${answers}`
   // If a new response is needed, the form comes first. Otherwise the older responses would seem to refer to
   // the current report.
@@ -40,7 +40,7 @@ const QUEUED = html`<section class="card">
   <p>Ответ сохранён в офлайн-очереди и будет отправлен спортсмену после восстановления связи.</p>
 </section>`
 
-function renderAnswer({ entry, isRead, response }: CoachAnswer, diary: AthleteSessionDiary): Markup {
+function renderCoachResponse({ entry, isRead, response }: CoachAnswer, diary: AthleteSessionDiary): Markup {
   return html`<section class="card">
     <header class="card-head">
       <p class="kicker">${isPainReadByCoach(response, diary) ? 'Решение тренера' : 'Решение до нового отчёта'}</p>

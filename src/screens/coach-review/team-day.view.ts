@@ -92,7 +92,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const { readinessEntry, summary } = dayData
   const isLoaded = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
   const isPlanLoaded = dayData.plans.length > 0 || isLoaded('plans')
-  const isCompletionLoaded = hasWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
+  const isCompletionLoaded = hasCompletedWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
   // Reports no missing data for a future day, or before everything is loaded.
   const canJudgeData = date <= todayValue() && isLoaded(...DAY_DATA_KINDS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
@@ -133,7 +133,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   </article>`
 }
 
-function hasWork({ status }: CoachDaySummary): boolean {
+function hasCompletedWork({ status }: CoachDaySummary): boolean {
   return status === 'completed' || status === 'partial'
 }
 

@@ -20,7 +20,7 @@ import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
 import { leadTo } from '../common/scroll-to'
-import { canAnswerDay, getChosenReadinessDate, getShownReadinessDate } from './shown-day'
+import { canShowReadinessForm, getSelectedReadinessDate, getShownReadinessDate } from './shown-day'
 
 export class ReadinessActions {
   constructor(private readonly app: MobileApp) {}
@@ -90,7 +90,7 @@ export class ReadinessActions {
     const today = todayValue()
     const entryDate = getShownReadinessDate(state, today)
     const isShown = state.selectedScreen === 'readiness' && state.session.user?.role === 'athlete'
-    if (!isShown || canAnswerDay(state, entryDate, today)) return
+    if (!isShown || canShowReadinessForm(state, entryDate, today)) return
     reads.refreshTrainingData({ domains: ['readiness'], entryDate, planMode: 'day' })
   }
 
@@ -124,7 +124,7 @@ export class ReadinessActions {
 
   /** Shows the sent answers as read-only, unless the athlete has opened another day since. */
   private showSubmittedDay(submittedDay: ReturnType<typeof chooseReadinessDate>): void {
-    const selectedDate = getChosenReadinessDate(this.app.state, todayValue())
+    const selectedDate = getSelectedReadinessDate(this.app.state, todayValue())
     const isOtherDayOpen = selectedDate !== null && selectedDate !== submittedDay.readinessSelectedDate
     if (!isOtherDayOpen) this.app.setQuietly({ readinessEditMode: false, ...submittedDay })
   }

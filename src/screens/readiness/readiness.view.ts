@@ -25,7 +25,7 @@ import { describeUnread } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
 import { renderReadinessFields } from './questionnaire.view'
 import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
-import { canAnswerDay, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
+import { canShowReadinessForm, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
 import { renderReadinessSyncMenu } from './sync-menu.view'
 import {
   getReadinessWatchAutofill,
@@ -65,7 +65,7 @@ export function renderReadinessScreen(state: AppState): Markup {
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, MAX_TREND_ENTRIES)
   const isTodayPending = findPendingReadiness(state, today) !== null
-  const isFormAvailable = canAnswerDay(state, day.date, today)
+  const isFormAvailable = canShowReadinessForm(state, day.date, today)
   const isTrendLoaded =
     entries.length > 0 || isTodayPending || isDayLoaded(state, athleteId, today, 'readiness')
   return html`
@@ -73,7 +73,7 @@ export function renderReadinessScreen(state: AppState): Markup {
     ${isTrendLoaded && renderAthleteReadinessTrendCard(entries, todayEntry, isTodayPending)}
     ${renderDateSelection(day)}
     <section class="${isFormAvailable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
-      ${renderUnsentDay(state, day)}
+      ${renderUnsentDayLink(state, day)}
       ${isFormAvailable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
     </section>
     ${renderReadinessSyncMenu(state)}
@@ -132,7 +132,7 @@ function renderDateSelection({ date, today }: ShownDay): Markup {
  * Shows a button that opens another day whose answers were typed but never sent. Those answers are not used
  * for the current day.
  */
-function renderUnsentDay(state: AppState, { date, today }: ShownDay): Markup | null {
+function renderUnsentDayLink(state: AppState, { date, today }: ShownDay): Markup | null {
   const unsent = findUnsentReadinessDay(state, today)
   if (!unsent || unsent === date) return null
   return html`<p class="note">Ответы за ${formatDate(unsent)} начаты и не отправлены.

@@ -19,7 +19,7 @@ export function getShownReadinessDate(
 ): string {
   const yesterday = addDays(today, -1)
   const isYesterdayUnfinished = isJustPastMidnight() && findUnsentReadinessDay(state, today) === yesterday
-  return getChosenReadinessDate(state, today) ?? (isYesterdayUnfinished ? yesterday : today)
+  return getSelectedReadinessDate(state, today) ?? (isYesterdayUnfinished ? yesterday : today)
 }
 
 /** Returns the day of the newest answers that were typed but never sent. */
@@ -33,7 +33,7 @@ export function findUnsentReadinessDay({ session }: Pick<AppState, 'session'>, t
  * replace a saved entry without seeing it. Today's form never waits for the server, nor does yesterday's
  * while the phone is offline.
  */
-export function canAnswerDay(state: DayState, date: string, today: string): boolean {
+export function canShowReadinessForm(state: DayState, date: string, today: string): boolean {
   const athleteId = state.session.user?.athleteId
   const scope = getReadinessDraftScope(state.session, date)
   return (
@@ -50,7 +50,7 @@ export function canAnswerDay(state: DayState, date: string, today: string): bool
  * Returns the selected day, or null. If today was selected, the selection ends at midnight: otherwise the
  * next morning's answers would replace those of the day before.
  */
-export function getChosenReadinessDate(
+export function getSelectedReadinessDate(
   { readinessDateChosenOn, readinessSelectedDate: selectedDate }: DateSelection,
   today: string,
 ): string | null {

@@ -78,7 +78,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     </header>
     ${renderCoachReadinessChartSettings(metrics, period)}
     ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
-    <div class="tiles">${renderFacts(latest, metrics)}</div>
+    <div class="tiles">${renderLatestValues(latest, metrics)}</div>
   </section>`
 }
 
@@ -94,7 +94,7 @@ function renderRecommendation(recommendation: string, context: string, isStale: 
 }
 
 /** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
-function renderFacts(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
+function renderLatestValues(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
   // True if a chart already shows this value in its header. The tile is then only for screen readers.
   const isCharted = (metric: 'restingHr' | 'bodyWeight' | 'sleepHours' | 'painLevel') =>
     metrics.includes(metric) && toNumberOrNull(entry[metric]) !== null

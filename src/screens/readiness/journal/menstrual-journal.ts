@@ -110,10 +110,10 @@ export class MenstrualJournalController {
       const journal = readMenstrualJournal(await request(client, athleteId))
       if (!journal) throw new Error('The answer is no journal')
       if (generation !== this.generation) return false
-      patch = this.applyJournal(journal, form)
+      patch = this.handleJournalResponse(journal, form)
     } catch (error) {
       if (generation !== this.generation) return false
-      patch = this.getFailurePatch(error)
+      patch = this.buildErrorPatch(error)
     }
     this.updateView({ ...patch, busy: false })
     if (patch.error) this.showError()
@@ -129,7 +129,14 @@ export class MenstrualJournalController {
     this.host.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' })
   }
 
-  private applyJournal(state: MenstrualJournalState, form: JournalForm | null): Partial<JournalView> {
+  /**
+   * Returns the change of the view after a successful request. `form` is the form that the request has saved.
+   * Discards the unsaved new episode if the server has stored it or the journal is switched off.
+   */
+  private handleJournalResponse(
+    state: MenstrualJournalState,
+    form: JournalForm | null,
+  ): Partial<JournalView> {
     // Saving an episode keeps unsaved changes of the consent form. Otherwise the coach's access, which the
     // athlete has just unchecked, would be checked again.
     const consentDraft = form === 'consent' ? null : this.view.consentDraft
@@ -179,7 +186,7 @@ export class MenstrualJournalController {
    * Returns the error message. If the server denies access, also removes the loaded journal from the screen.
    * The input stays.
    */
-  private getFailurePatch(error: unknown): Partial<JournalView> {
+  private buildErrorPatch(error: unknown): Partial<JournalView> {
     const { conflict, failure } = journalCopy[this.view.locale]
     const isConflict = error instanceof MobileApiError && error.statusCode === 409
     return { error: isConflict ? conflict : failure, ...(isAccessRefusal(error) && { state: null }) }
