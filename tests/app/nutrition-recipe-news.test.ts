@@ -18,7 +18,7 @@ const CATALOG = '/nutrition/canteens/canteen-olimp/recipes'
 const ACCEPT = 'POST /nutrition/orders/*/accept'
 const NEW_ALLERGEN = 'рыба (новая версия рецептуры)'
 
-it('shows the canteen an allergen of a new recipe version before it accepts an order, and later offline', async () => {
+it('warns the canteen about an allergen of a new recipe version before it accepts an order', async () => {
   const app = await startApp({ as: 'canteen' })
   const order = await planSalad(app)
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })

@@ -135,7 +135,7 @@ it('shows the stored plan offline in the morning, and that its results are not l
   expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')
 })
 
-it('says that a day is not loaded if the server returns no valid readiness entry, and “Загружаю” during a request', async () => {
+it('shows whether the readiness entry of a past day is being loaded or could not be loaded', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')
   const openDay = async (day: string) => {

@@ -6,7 +6,7 @@ vi.mock(import('../../src/settings'), async importOriginal => ({
   SHOW_DIRECT_WATCH_DIAGNOSTICS: true,
 }))
 
-it('links a watch in the diagnostics view, and keeps what was typed into the same form of the normal view', async () => {
+it('links a watch in the diagnostics view without changing the input in the normal form', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const app = await startApp({ as: 'athlete', healthConsent: 'granted', phone: 'android' })
   const watch = app.phone?.directWatch.watch

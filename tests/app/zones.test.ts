@@ -29,7 +29,7 @@ describe('in New York, if it is already tomorrow in Moscow', () => {
     ['supports', true],
     ['rejects', false],
   ])(
-    'keeps the adapted plan and the report of today if the server %s requests for the adapted plan of a date',
+    'shows today’s adapted plan and saves a report for it if the server %s requests for a date',
     async (_, adaptsEveryDay) => {
       const app = await startIn('America/New_York', '2026-03-11T15:58:00', adaptsEveryDay)
       await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
