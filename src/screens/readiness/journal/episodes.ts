@@ -55,7 +55,6 @@ export function toEpisodeDraft({ startDate, endDate, painLevel, impact }: Episod
   return { startDate, endDate: endDate ?? '', painLevel: String(painLevel ?? ''), impact }
 }
 
-/** True if the draft contains the same values as the episode. */
 export function isSameEpisode(draft: EpisodeDraft, episode: EpisodeValues): boolean {
   const draftValues = readEpisodeDraft(draft)
   const episodeValues = readEpisodeDraft(toEpisodeDraft(episode))

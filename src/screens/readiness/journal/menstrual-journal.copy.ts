@@ -126,5 +126,4 @@ const english: JournalCopy = {
     'Collection is off. Existing entries stay private; delete them individually or enable collection again.',
 }
 
-/** All texts of the journal by language. */
 export const journalCopy: Record<CopyLanguage, JournalCopy> = { ru: russian, bg: bulgarian, en: english }

@@ -28,7 +28,6 @@ export interface JournalView {
   deleting: string | null
 }
 
-/** True if the checkboxes differ from the saved consent. */
 export function isConsentChanged({ consentDraft, state }: JournalView): boolean {
   return (
     consentDraft !== null &&
