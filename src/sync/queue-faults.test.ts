@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, it, vi } from 'vitest'
 import { createServerApp, type ServerApp } from '../../server/app'
 import { countSchedules, FIRST_SEED, runSchedules } from '../../tests/fault-schedules'
-import { FaultyLine } from '../../tests/queue-faults/line'
-import { type Account, FaultedPhone, type TypedWrite } from '../../tests/queue-faults/phone'
+import { FaultyConnection } from '../../tests/queue-faults/line'
+import { type Account, PhoneWithFaults, type TypedWrite } from '../../tests/queue-faults/phone'
 import { type AccountName, createSchedule, describeStep, type Step } from '../../tests/queue-faults/schedule'
 import { readNumbers } from '../../tests/queue-faults/typed-values'
 import { addDays } from '../lib/dates'
@@ -60,23 +60,25 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   for (const account of Object.values(accounts)) account.token = server.openSession(account.user)
   const days = [nextDay, addDays(nextDay, 1)]
   nextDay = addDays(nextDay, 2)
-  const line = new FaultyLine(server.fetch)
-  const phone = new FaultedPhone(line, accounts, days)
+  const line = new FaultyConnection(server.fetch)
+  const phone = new PhoneWithFaults(line, accounts, days)
   await phone.start()
-  await phone.readAll()
-  for (const step of steps) await phone.take(step)
+  await phone.refreshAllAccounts()
+  for (const step of steps) await phone.runStep(step)
   await phone.recover()
 
   const pending = phone.queue.filter(({ status }) => status !== 'invalid')
   // If the server never accepts a write, later writes with the same lock key must wait behind it.
-  const stuck = new Set(pending.filter(write => line.neverTaken.has(write.idempotencyKey)).map(getLockKey))
+  const stuck = new Set(
+    pending.filter(write => line.failingWriteKeys.has(write.idempotencyKey)).map(getLockKey),
+  )
   const undelivered = pending
     .filter(write => !stuck.has(getLockKey(write)))
     .map(({ label }) => `"${label}" is still in the queue`)
   return [...phone.complaints, ...undelivered, ...(await compareWithServer(phone))]
 }
 
-async function compareWithServer(phone: FaultedPhone): Promise<string[]> {
+async function compareWithServer(phone: PhoneWithFaults): Promise<string[]> {
   const refusedIds = new Set(phone.queue.map(({ id }) => id))
   // If the user still has to decide about a write, the older writes of its record are not expected either.
   const undecided = phone.writes.filter(({ actionId }) => refusedIds.has(actionId))
@@ -85,7 +87,7 @@ async function compareWithServer(phone: FaultedPhone): Promise<string[]> {
       newer => newer.number >= write.number && !isAddition(write) && isOfSameRecord(newer, write),
     )
   const expected = phone.writes.filter(
-    write => write.isPromised && !refusedIds.has(write.actionId) && !isUndecided(write),
+    write => write.isConfirmedToUser && !refusedIds.has(write.actionId) && !isUndecided(write),
   )
   const complaints: string[] = []
   for (const write of expected) {
@@ -111,7 +113,7 @@ function isOfSameRecord(first: TypedWrite, second: TypedWrite): boolean {
   return first.kind === second.kind && first.day === second.day && first.account === second.account
 }
 
-function isWrittenByAuthorOf(phone: FaultedPhone, number: number, write: TypedWrite): boolean {
+function isWrittenByAuthorOf(phone: PhoneWithFaults, number: number, write: TypedWrite): boolean {
   return phone.writes[number - 1]?.account === write.account
 }
 

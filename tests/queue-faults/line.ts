@@ -14,10 +14,10 @@ const SECOND = 1000
  * The connection between the phone and the test server. Each request and each response takes at least a
  * second of the simulated time. `state` determines which faults occur.
  */
-export class FaultyLine {
+export class FaultyConnection {
   state: ConnectionState = 'works'
   /** The idempotency keys of writes for which the server always responds with an error. */
-  readonly neverTaken = new Set<string | null>()
+  readonly failingWriteKeys = new Set<string | null>()
   #transfers: Transfer[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
@@ -29,7 +29,7 @@ export class FaultyLine {
       const failRequest = () => reject(new TypeError('Failed to fetch'))
       init.signal?.addEventListener('abort', failRequest, { once: true })
 
-      const isAccepted = !this.neverTaken.has(new Headers(init.headers).get('Idempotency-Key'))
+      const isAccepted = !this.failingWriteKeys.has(new Headers(init.headers).get('Idempotency-Key'))
       const status = isAccepted ? /^answers (\d+)$/.exec(state)?.[1] : 500
       if (state === 'is cut') failRequest()
       else if (state === 'loses requests') this.#schedule('phone', 1, failRequest)

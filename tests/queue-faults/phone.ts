@@ -3,7 +3,7 @@ import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { dropTimers } from '../fault-schedules'
-import type { FaultyLine } from './line'
+import type { FaultyConnection } from './line'
 import { ClosableStorage } from './mortal-storage'
 import { LoadedData } from './phone-copy'
 import type { AccountName, Step, WriteKind } from './schedule'
@@ -23,7 +23,7 @@ export interface TypedWrite extends TypedValue {
   /**
    * True if the app has told the user that the value is saved or queued. The server must have it in the end.
    */
-  isPromised: boolean
+  isConfirmedToUser: boolean
   /** True if the app has asked the user to decide about the write. A newer write of the user replaces it. */
   isRefused?: boolean
 }
@@ -37,7 +37,7 @@ const ADDRESS = 'http://server.test/api/v1'
  * The app without its screens, from a saved form to the request. Runs the steps of a schedule, and checks
  * every request. `complaints` lists the requests that should not have been sent.
  */
-export class FaultedPhone {
+export class PhoneWithFaults {
   readonly writes: TypedWrite[] = []
   readonly complaints: string[] = []
   readonly #storage = new ClosableStorage()
@@ -49,7 +49,7 @@ export class FaultedPhone {
   #signIn = 0
 
   constructor(
-    private readonly connection: FaultyLine,
+    private readonly connection: FaultyConnection,
     private readonly accounts: Record<AccountName, Account>,
     /** The dates of the records that this phone writes. No other schedule uses them. */
     private readonly days: readonly string[],
@@ -84,17 +84,17 @@ export class FaultedPhone {
     this.#running.clear()
     this.#app.queueInterruptedWrites()
     const queuedIds = new Set(this.queue.map(({ id }) => id))
-    for (const write of this.writes) write.isPromised ||= queuedIds.has(write.actionId)
+    for (const write of this.writes) write.isConfirmedToUser ||= queuedIds.has(write.actionId)
     this.#removeHealthDataWithoutConsent()
   }
 
   /** Loads the data of all accounts, as if each of them had been used on this phone before. */
-  async readAll(): Promise<void> {
+  async refreshAllAccounts(): Promise<void> {
     for (const name of Object.keys(this.accounts) as AccountName[]) await this.#refresh(name)
   }
 
   /** Runs a step, and restarts the app if the page was closed meanwhile. */
-  async take(step: Step): Promise<void> {
+  async runStep(step: Step): Promise<void> {
     await this.#performStep(step)
     if (this.#storage.isClosed) await this.#restart()
   }
@@ -140,7 +140,7 @@ export class FaultedPhone {
     // A storage that refuses all changes can't delete writes from the queue, so they are back after a
     // restart. The server then keeps the health data that arrives last, which may be an older version.
     if (this.#storage.hasRefusedChange) {
-      for (const write of this.writes) if (write.kind === 'device-health') write.isPromised = false
+      for (const write of this.writes) if (write.kind === 'device-health') write.isConfirmedToUser = false
     }
     modules = null
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
@@ -151,20 +151,20 @@ export class FaultedPhone {
   /** Ends all faults. Then signs in one user after the other and sends their queued writes. */
   async recover(): Promise<void> {
     this.connection.state = 'works'
-    await this.take({ does: 'storage', state: 'has room' })
+    await this.runStep({ does: 'storage', state: 'has room' })
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
     await this.#wait(200)
     if (this.#running.has('flush')) this.complaints.push('a flush of the queue does not end')
-    if (this.#running.size > 0) await this.take({ does: 'restart' })
+    if (this.#running.size > 0) await this.runStep({ does: 'restart' })
     for (const as of Object.keys(this.accounts) as AccountName[]) {
-      await this.take({ does: 'sign in', as })
+      await this.runStep({ does: 'sign in', as })
       // A write that always fails is sent first, until it has failed more often than the others. So the
       // others need more flushes.
       const hasDelayedWrites = () =>
-        this.connection.neverTaken.size > 0 &&
-        this.queue.some(({ idempotencyKey }) => !this.connection.neverTaken.has(idempotencyKey))
+        this.connection.failingWriteKeys.size > 0 &&
+        this.queue.some(({ idempotencyKey }) => !this.connection.failingWriteKeys.has(idempotencyKey))
       for (let flush = 0; flush < 3 || (hasDelayedWrites() && flush < 20); flush += 1) {
-        await this.take({ does: 'flush', healthDataOnly: false, connection: 'works', storeAfter: 1 })
+        await this.runStep({ does: 'flush', healthDataOnly: false, connection: 'works', storeAfter: 1 })
         while (this.#running.size > 0) await this.#wait(10)
         await this.#wait(3600)
       }
@@ -192,10 +192,10 @@ export class FaultedPhone {
       kind,
       account: this.#accountName,
       actionId: action.id,
-      isPromised: false,
+      isConfirmedToUser: false,
     }
     this.writes.push(write)
-    if (alwaysFails) this.connection.neverTaken.add(action.idempotencyKey)
+    if (alwaysFails) this.connection.failingWriteKeys.add(action.idempotencyKey)
 
     const signIn = this.#signIn
     const isCurrent = () => this.#signIn === signIn && !this.#storage.isClosed && this.#mayWrite(kind)
@@ -204,7 +204,7 @@ export class FaultedPhone {
       try {
         enqueueAction({ ...action, attempts })
         this.#releaseRemovedWrites(before)
-        write.isPromised = !this.#storage.isClosed
+        write.isConfirmedToUser = !this.#storage.isClosed
       } catch {
         // The app shows an error and keeps the input in the form, so the server doesn't need to have this
         // write.
@@ -223,7 +223,7 @@ export class FaultedPhone {
         const client = new MobileApiClient(ADDRESS, token)
         return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
       })
-      write.isPromised = isCurrent()
+      write.isConfirmedToUser = isCurrent()
       if (!this.#storage.isClosed) loadedData.applyRecords(getRecordOfResponse(kind, response))
     } catch (error) {
       const status = error instanceof MobileApiError ? error.statusCode : null
@@ -282,7 +282,7 @@ export class FaultedPhone {
     await this.connection.fetchFromOtherDevice(
       new Request(ADDRESS + endpoint, { method: 'POST', headers, body }),
     )
-    this.writes.push({ ...value, kind, account: this.#accountName, actionId: '', isPromised: true })
+    this.writes.push({ ...value, kind, account: this.#accountName, actionId: '', isConfirmedToUser: true })
     await this.#wait(1)
   }
 
@@ -321,7 +321,7 @@ export class FaultedPhone {
   #releaseRemovedWrites(before: PendingSyncAction[], after = this.queue): void {
     const kept = new Set(after.map(({ id }) => id))
     const gone = new Set(before.map(({ id }) => id).filter(id => !kept.has(id)))
-    for (const write of this.writes) if (gone.has(write.actionId)) write.isPromised = false
+    for (const write of this.writes) if (gone.has(write.actionId)) write.isConfirmedToUser = false
   }
 
   /**

@@ -7,7 +7,7 @@ import { addDays, todayValue } from '../../src/lib/dates'
 import { dedupeDeviceWorkoutsForDisplay } from '../../src/lib/device-health/workouts/device-workout-display'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/device-health'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyLine } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/line'
 import { WatchPhone } from '../watch-faults/phone'
 import { DAYS, type Step } from './schedule'
 
@@ -32,7 +32,7 @@ const isExcludedDay = (day: string, from: number, to: number): boolean =>
  * if one is linked.
  */
 export class TrainingWeek {
-  readonly #connection: FaultyLine
+  readonly #connection: FaultyConnection
   readonly #phone: WatchPhone
   readonly #user: MobileUser
   readonly #monday = todayValue()
@@ -54,7 +54,7 @@ export class TrainingWeek {
     const user = server.signIns.map(({ user }) => user).find(({ role }) => role === 'athlete')
     if (!user) throw new Error('The demo team has no athlete')
     this.#user = user
-    this.#connection = new FaultyLine(server.fetch)
+    this.#connection = new FaultyConnection(server.fetch)
     this.#phone = new WatchPhone(this.#connection, platform)
     const { appleHealth, healthConnect } = this.#phone.phone
     for (const store of [appleHealth, healthConnect]) {
@@ -80,7 +80,7 @@ export class TrainingWeek {
     this.#phone.readServer = () => this.#readServer()
   }
 
-  async take({ day, hour, ...action }: Step): Promise<void> {
+  async runStep({ day, hour, ...action }: Step): Promise<void> {
     const phone = this.#phone
     this.#setClock(day, hour)
     switch (action.does) {
@@ -127,17 +127,17 @@ export class TrainingWeek {
   /** Ends all faults. The athlete then opens the app two times on the day after the week. */
   async end(): Promise<void> {
     const at = { day: DAYS, hour: 12 }
-    await this.take({ ...at, does: 'connection', state: 'works' })
-    await this.take({ ...at, does: 'deliver', hoursLate: 0 })
-    await this.take({ ...at, does: 'withhold', isWithheld: false })
-    await this.take({ ...at, does: 'refuse', path: null })
-    await this.take({ ...at, does: 'confirm', what: 'of all' })
-    await this.take({ ...at, does: 'agree' })
-    await this.take({ ...at, does: 'take back' })
-    await this.take({ ...at, does: 'watch', is: 'near' })
-    await this.take({ ...at, does: 'open', minutes: 5 })
+    await this.runStep({ ...at, does: 'connection', state: 'works' })
+    await this.runStep({ ...at, does: 'deliver', hoursLate: 0 })
+    await this.runStep({ ...at, does: 'withhold', isWithheld: false })
+    await this.runStep({ ...at, does: 'refuse', path: null })
+    await this.runStep({ ...at, does: 'confirm', what: 'of all' })
+    await this.runStep({ ...at, does: 'agree' })
+    await this.runStep({ ...at, does: 'take back' })
+    await this.runStep({ ...at, does: 'watch', is: 'near' })
+    await this.runStep({ ...at, does: 'open', minutes: 5 })
     if (this.#watch) await this.#phone.finish(this.#phone.app.directWatch.history.syncDirectWatchHistory())
-    await this.take({ day: DAYS, hour: 15, does: 'open', minutes: 5 })
+    await this.runStep({ day: DAYS, hour: 15, does: 'open', minutes: 5 })
   }
 
   get #isLent(): boolean {

@@ -2,14 +2,14 @@ import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { createServerApp, type ServerApp } from '../../server/app'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyLine } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/line'
 import { WatchPhone } from './phone'
 
 export const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12'] as const
 const EVENING = `${TODAY}T21:10:00`
 
 export let server: ServerApp
-export let line: FaultyLine
+export let connection: FaultyConnection
 export let phone: WatchPhone
 export let watch: WristWatch
 let athletes: MobileUser[]
@@ -18,7 +18,7 @@ let athletes: MobileUser[]
  * Starts every test at 21:10 with a signed-in athlete. The athlete has linked a watch with data of three
  * days, which the app has not read yet.
  */
-export function beginInTheEvening(): void {
+export function setUpEveningTests(): void {
   beforeAll(() => {
     vi.useFakeTimers({
       now: new Date(EVENING),
@@ -37,8 +37,8 @@ export function beginInTheEvening(): void {
   beforeEach(async () => {
     vi.clearAllTimers()
     vi.setSystemTime(new Date(EVENING))
-    line = new FaultyLine(server.fetch)
-    phone = new WatchPhone(line)
+    connection = new FaultyConnection(server.fetch)
+    phone = new WatchPhone(connection)
     watch = phone.phone.directWatch.bluetooth.addWatch(3)
     await phone.start(false)
     await signIn()
@@ -62,4 +62,4 @@ export async function signIn(): Promise<MobileUser> {
 export const readDay = (date: string = TODAY) => phone.finish(phone.app.directWatch.day.syncDirectWatch(date))
 export const readHistory = () => phone.finish(phone.app.directWatch.history.syncDirectWatchHistory())
 export const readConfig = () => phone.modules.loadDirectWatchConfig()
-export const lastSaid = () => phone.said.at(-1)
+export const getLastStatusText = () => phone.statusTexts.at(-1)

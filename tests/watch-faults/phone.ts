@@ -5,7 +5,7 @@ import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import { SmallStorage, WebStorage } from '../app/web-storage'
 import { dropTimers } from '../fault-schedules'
-import type { FaultyLine } from '../queue-faults/line'
+import type { FaultyConnection } from '../queue-faults/line'
 
 const SECOND = 1000
 const ADDRESS = 'http://server.test'
@@ -18,7 +18,7 @@ export class WatchPhone {
   readonly storage = new SmallStorage()
   readonly phone: SimulatedPhone
   /** All texts that the status lines have shown. */
-  readonly said: string[] = []
+  readonly statusTexts: string[] = []
   /** The authentication key of each linked watch. */
   readonly #keys = new Map<WristWatch, string>()
   #page = { isClosed: false }
@@ -32,7 +32,7 @@ export class WatchPhone {
   refusedPath: string | null = null
 
   constructor(
-    private readonly connection: FaultyLine,
+    private readonly connection: FaultyConnection,
     platform: PhonePlatform = 'android',
   ) {
     this.phone = new SimulatedPhone(platform, new WebStorage())
@@ -71,7 +71,7 @@ export class WatchPhone {
     const setQuietly = app.setQuietly.bind(app)
     app.setQuietly = patch => {
       const texts = [patch.message, patch.error].filter(text => typeof text === 'string')
-      this.said.push(...texts)
+      this.statusTexts.push(...texts)
       setQuietly(patch)
     }
     modules.listenToDirectWatch(app)

@@ -3,7 +3,7 @@ import type { WristWatch } from '../../phone/wrist-watch'
 import type { ServerApp } from '../../server/app'
 import { addDays, todayValue } from '../../src/lib/dates'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyLine } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/line'
 import { WatchPhone } from './phone'
 import type { AthleteName, Reading, Step } from './schedule'
 import { ServerRecords } from './server-records'
@@ -24,15 +24,15 @@ const DAYS_OF_SCHEDULE = 14
 const READING_MS = 6000
 
 /** Two athletes who share a phone, and their three watches. */
-export class WatchWearers {
-  readonly #connection: FaultyLine
+export class SharedPhone {
+  readonly #connection: FaultyConnection
   readonly #phone: WatchPhone
   readonly #owners: Record<AthleteName, Owner>
   #name: AthleteName = 'athlete'
   #latestTime = Date.now()
 
   constructor(private readonly server: ServerApp) {
-    this.#connection = new FaultyLine(server.fetch)
+    this.#connection = new FaultyConnection(server.fetch)
     this.#phone = new WatchPhone(this.#connection)
     const { bluetooth, coordinator } = this.#phone.phone.directWatch
     coordinator.readingMs = READING_MS
@@ -64,7 +64,7 @@ export class WatchWearers {
     vi.setSystemTime(now)
   }
 
-  async take(step: Step): Promise<void> {
+  async runStep(step: Step): Promise<void> {
     this.#latestTime = Math.max(this.#latestTime, Date.now())
     const phone = this.#phone
     const { app } = phone
@@ -138,11 +138,11 @@ export class WatchWearers {
     this.#phone.refusedPath = null
     // If the clock was set back, the watch would not contain the files of the last hours yet.
     vi.setSystemTime(Math.max(this.#latestTime, Date.now()))
-    await this.take({ does: 'storage', isFull: false })
-    await this.take({ does: 'watch', is: 'near' })
-    await this.take({ does: 'damage', how: null })
-    await this.take({ does: 'hand over', how: 'once' })
-    await this.take({ does: 'confirm', what: 'of all' })
+    await this.runStep({ does: 'storage', isFull: false })
+    await this.runStep({ does: 'watch', is: 'near' })
+    await this.runStep({ does: 'damage', how: null })
+    await this.runStep({ does: 'hand over', how: 'once' })
+    await this.runStep({ does: 'confirm', what: 'of all' })
     // The last sign-in has failed if the storage was full.
     if (!this.#phone.app.state.session.user) await this.#signIn(this.#name)
     // Replaces the consent. Otherwise the app would not read the days without a consent, and their files
@@ -154,7 +154,7 @@ export class WatchWearers {
     // The file of a workout stays on the watch until the day samples of the same time have been read. The
     // watch writes the last ones late in the evening, in its own time zone.
     if (this.findLeftovers().length === 0) return
-    await this.take({ does: 'travel', to: 'UTC' })
+    await this.runStep({ does: 'travel', to: 'UTC' })
     vi.setSystemTime(new Date(`${addDays(todayValue(), 2)}T23:45:00`))
     await this.#readEverything()
   }

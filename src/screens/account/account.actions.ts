@@ -55,7 +55,7 @@ export class AccountActions {
    * Revokes the consent to health data if it is older than a pending deletion request. The request may have
    * been made on another device, or the app may not have received the response.
    */
-  async followDeletionRequest(): Promise<void> {
+  async revokeConsentAfterDeletionRequest(): Promise<void> {
     const { app } = this
     const { accountDeletionRequest: request, healthDataConsent } = app.state
     const isOlder = Date.parse(healthDataConsent.grantedAt ?? '') < Date.parse(request?.requestedAt ?? '')

@@ -97,7 +97,7 @@ export class ConsentActions {
     }
     const now = new Date().toISOString()
     // Uses the time of an earlier deletion request if the device clock is behind the server's. Otherwise the
-    // new consent would look older than the request, and `followDeletionRequest` would revoke it.
+    // new consent would look older than the request, and `revokeConsentAfterDeletionRequest` would revoke it.
     const grantedAt = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
     const consent = grantHealthDataConsent(grantedAt, healthDataConsent)
     await this.saveConsentAndRequestAccess(user.id, withPhoneOwner(user.id, consent))

@@ -3,7 +3,7 @@ import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted, isPhoneOwnerUnknown } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { renderBullets } from '../common/bullets.view'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderPhoneQuestionScreen } from './phone-question.view'
 
@@ -25,10 +25,10 @@ export function renderHealthDataOnboardingScreen(state: AppState): Markup {
     <section class="card">
       <p class="muted">${copy.explicitAction}</p>
       <div class="actions">
-        <button class="primary-action" type="button" data-health-consent-grant ${lockWhileBusy(state.isBusy)}>
+        <button class="primary-action" type="button" data-health-consent-grant ${disableWhileBusy(state.isBusy)}>
           ${isGranted ? copy.openPermissions : copy.grantAndContinue}
         </button>
-        <button class="secondary-action" type="button" data-health-onboarding-skip ${lockWhileBusy(state.isBusy)}>
+        <button class="secondary-action" type="button" data-health-onboarding-skip ${disableWhileBusy(state.isBusy)}>
           ${copy.continueWithoutSync}
         </button>
       </div>

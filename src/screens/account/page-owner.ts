@@ -6,7 +6,7 @@ import type { MobileApp } from '../app/mobile-app'
  * Reloads this browser tab if the user has changed in another tab. Tabs share the cookie and local storage,
  * so a tab of the former user must send and store nothing until it is reloaded.
  */
-export class PageOwner {
+export class TabSession {
   private isReloading = false
 
   constructor(private readonly app: MobileApp) {}
@@ -34,7 +34,7 @@ export class PageOwner {
    * Returns false and reloads the tab if its user is no longer signed in. Requests without a user, such as
    * the sign-in, are always allowed.
    */
-  maySend(): boolean {
+  checkSignedInOrReload(): boolean {
     if (!this.app.state.session.user || this.isSignedIn()) return true
     this.reload()
     return false

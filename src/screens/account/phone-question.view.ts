@@ -6,7 +6,7 @@ import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted, isPhoneOwnerUnknown } from '../../privacy/health-data-consent'
 import type { PhoneOwnership } from '../../types/session'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 const copy = getHealthDataConsentCopy('ru')
@@ -46,4 +46,4 @@ const renderAnswerButtons = (isBusy: boolean): Markup =>
   html`${renderAnswerButton('own', copy.phoneYes, isBusy)} ${renderAnswerButton('borrowed', copy.phoneNo, isBusy)}`
 
 const renderAnswerButton = (answer: PhoneOwnership, label: string, isBusy: boolean): Markup =>
-  html`<button class="secondary-action" type="button" data-health-phone="${answer}" ${lockWhileBusy(isBusy)}>${label}</button>`
+  html`<button class="secondary-action" type="button" data-health-phone="${answer}" ${disableWhileBusy(isBusy)}>${label}</button>`

@@ -9,7 +9,7 @@ import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import type { AccountDeletionRequest } from '../../types/session'
 import { renderBullets } from '../common/bullets.view'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderPhoneOwnershipSettings } from './phone-question.view'
 import { renderPushSettingsContent } from './push.view'
@@ -113,7 +113,7 @@ function renderAccountDeletion(state: AppState): Markup {
 }
 
 function renderDeletionStep(state: AppState, request: AccountDeletionRequest | null): Markup {
-  const disabled = lockWhileBusy(state.isBusy)
+  const disabled = disableWhileBusy(state.isBusy)
   if (request?.status === 'requested') {
     return html`<div class="note">
       <p>${copy.deletionRequested}: <time>${formatDateTime(request.requestedAt)}</time></p>

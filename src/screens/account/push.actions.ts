@@ -10,7 +10,7 @@ import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
-import { leadIntoMiddle } from '../common/scroll-to'
+import { scrollToCenterAndFocus } from '../common/scroll-to'
 import type { SignIn } from '../common/sign-in'
 import type { ScreenId } from '../common/state'
 import { updatePushSettings } from './push.view'
@@ -119,7 +119,7 @@ export class PushActions {
     const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${attribute}]`)]
     const card = cards.find(element => element.getAttribute(attribute) === sourceId)
     if (!card) return
-    leadIntoMiddle(card)
+    scrollToCenterAndFocus(card)
     // `scrollToScreenTop` scrolls to the top in the next frame. This runs after it and scrolls back to the
     // card.
     requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }))

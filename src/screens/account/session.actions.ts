@@ -160,7 +160,7 @@ export class SessionActions {
     const isExpired = app.state.connection.session === 'expired'
     const unsaved = app.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
     if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
-    if (!app.pageOwner.maySend()) return
+    if (!app.pageOwner.checkSignedInOrReload()) return
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
     const userId = app.state.session.user?.id

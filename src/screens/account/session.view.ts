@@ -2,7 +2,7 @@ import { html, type Markup } from '../../lib/markup'
 import { formatCount } from '../../lib/text'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderStatus } from '../common/status.view'
 
@@ -32,7 +32,7 @@ export function renderLogin(state: AppState): Markup {
           </label>
           <button type="button" aria-pressed="false" data-toggle-password>Показать</button>
         </div>
-        <button class="primary-action" type="submit" ${lockWhileBusy(state.isBusy)}>
+        <button class="primary-action" type="submit" ${disableWhileBusy(state.isBusy)}>
           ${state.isBusy ? BUSY_LABEL : 'Войти'}
         </button>
       </form>
@@ -86,7 +86,7 @@ export function renderNutritionInvitationAcceptance(state: AppState): Markup {
       <label>Повторите пароль
         <input type="password" name="passwordConfirmation" autocomplete="new-password" minlength="8" required>
       </label>
-      <button class="primary-action" type="submit" ${lockWhileBusy(isBusy, false, isOnline)}>
+      <button class="primary-action" type="submit" ${disableWhileBusy(isBusy, false, isOnline)}>
         ${isBusy ? BUSY_LABEL : 'Принять приглашение и войти'}
       </button>
     </form>

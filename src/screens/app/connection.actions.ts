@@ -40,14 +40,14 @@ export class ConnectionActions {
       if (outcome.isMissed && outcome.statusCode === null) this.lostRequestCount += 1
       const connection = observeMobileConnection(this.app.state.connection, outcome)
       this.showConnection(withMissedRead(connection, outcome))
-      if (outcome.statusCode === 401) this.app.statusLines.show()
+      if (outcome.statusCode === 401) this.app.statusLines.updateStatusLines()
     }
     // Refuses the request if another user has signed in since. Without a token, the browser identifies the
     // user by a cookie, so the request would be sent for the new user.
     const isSignedIn = () => {
       const { user } = this.app.state.session
       const isOwn = sessionToken !== null || user === null || user.id === signIn.ownerId
-      return isOwn && this.app.pageOwner.maySend()
+      return isOwn && this.app.pageOwner.checkSignedInOrReload()
     }
     const identityClient = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
     const confirm = (method: string) =>
@@ -132,7 +132,7 @@ export class ConnectionActions {
     const user = isRecord(response) ? response['user'] : null
     if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
       if (isCurrent()) this.showConnection({ ...this.app.state.connection, session: 'expired' })
-      this.app.statusLines.show()
+      this.app.statusLines.updateStatusLines()
       throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
     }
     if (!isCurrent()) return
@@ -142,7 +142,7 @@ export class ConnectionActions {
     const { connection, error } = this.app.state
     if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
     this.showConnection({ ...connection, session: 'verified' })
-    this.app.statusLines.show()
+    this.app.statusLines.updateStatusLines()
   }
 
   private showConnection(connection: MobileConnectionState): void {

@@ -3,11 +3,11 @@ import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
-import { PageOwner } from '../account/page-owner'
+import { TabSession } from '../account/page-owner'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
 import { CoachReviewActions } from '../coach-review/coach-review.actions'
-import type { DeviceReading } from '../common/device-reading'
+import type { DeviceReadOperation } from '../common/device-reading'
 import { captureSignedInUser, type SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
@@ -27,7 +27,7 @@ import { CompetitionResultActions } from '../training/competitions/competition-r
 import { CoachMessageActions } from '../training/home/coach-messages.actions'
 import { PrescriptionChangeActions } from '../training/home/prescription-changes.actions'
 import { PlanEditActions } from '../training/plans/plan-edits.actions'
-import { PlansUiMemory, type PlansUiState } from '../training/plans-ui-state'
+import { type PlansUiState, PlansUiStates } from '../training/plans-ui-state'
 import { ExecutionReportActions } from '../training/report/execution-report.actions'
 import { CoachDiaryActions } from '../training/results/coach-diary.actions'
 import { ExecutionCorrectionActions } from '../training/results/execution-correction.actions'
@@ -44,7 +44,7 @@ import { describeUnsavedWork } from './unsaved-work'
 /** The whole application: the actions of each feature, the state, and what several features share. */
 export class MobileApp {
   readonly session = new SessionActions(this)
-  readonly pageOwner = new PageOwner(this)
+  readonly pageOwner = new TabSession(this)
   readonly connection = new ConnectionActions(this)
   readonly refresh = new RefreshActions(this)
   readonly dayChoice = new DaySelectionActions(this)
@@ -111,7 +111,7 @@ export class MobileApp {
   readonly trainingResponses = new Map<string, SeenTrainingResponse>()
   syncQueueFlushInFlight = false
   /** The device read that the user waits for (see `device-reading.ts`). */
-  deviceReading: DeviceReading | null = null
+  deviceReading: DeviceReadOperation | null = null
 
   /** True while the user presses a mouse button or touches the app. */
   trainingPointerActive = false
@@ -131,7 +131,7 @@ export class MobileApp {
 
   readonly menstrualJournal = new MenstrualJournalController()
 
-  private readonly plansUi = new PlansUiMemory(this)
+  private readonly plansUi = new PlansUiStates(this)
   private readonly renderCycle = new RenderCycle(this)
 
   constructor(
@@ -232,7 +232,7 @@ export class MobileApp {
    * Includes the sessions of all athletes.
    */
   hasUnsavedPlanReason(): boolean {
-    return this.plansUi.hasTypedReason()
+    return this.plansUi.hasUnsentReason()
   }
 
   /** Returns a sentence about what a sign-out would delete. See `unsaved-work.ts`. */

@@ -3,8 +3,8 @@ import { hasActiveEditableControl } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
-import { showBusyState } from '../common/busy-controls'
-import { type KeptParts, rememberParts, restoreParts } from '../common/element-state'
+import { updateBusyControls } from '../common/busy-controls'
+import { captureElementStates, type ElementStates, restoreElementStates } from '../common/element-state'
 import { getScreenContextKey } from '../common/page-context'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
@@ -39,7 +39,7 @@ export class RenderCycle {
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
   /** The element states of the screen that the sign-in form covers after the login session has expired. */
-  private coveredStates: KeptParts | null = null
+  private coveredStates: ElementStates | null = null
   private readonly focusPosition = new FocusPosition()
 
   constructor(private readonly app: MobileApp) {}
@@ -93,10 +93,10 @@ export class RenderCycle {
   private renderPage(pageKey: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
     const wasPlansScreen = this.app.renderedPlansUi !== null
-    const elementStates = this.selectElementStates(rememberParts(root))
+    const elementStates = this.selectElementStates(captureElementStates(root))
     const restoreScrollPosition = captureScrollAnchor(root)
     const restoreScreenStart = captureScreenStartFocus(root)
-    const trackMovedButtons = this.app.nutrition.kitchen.taps.followButtons(root)
+    const trackMovedButtons = this.app.nutrition.kitchen.taps.trackMovedButtons(root)
     const showView = this.app.nestedViews.updateOpenViews()
     this.focusPosition.capture(root)
 
@@ -113,8 +113,8 @@ export class RenderCycle {
 
     bindEvents(this.app, page)
     this.mountMenstrualJournal()
-    restoreParts(root, elementStates)
-    showBusyState(root, state)
+    restoreElementStates(root, elementStates)
+    updateBusyControls(root, state)
 
     const isPlansScreen = isShell && state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
@@ -136,7 +136,7 @@ export class RenderCycle {
    * Returns the element states that the render must restore. While the sign-in form covers the screen, stores
    * those of the screen, and returns them after the same user has signed in again.
    */
-  private selectElementStates(current: KeptParts): KeptParts {
+  private selectElementStates(current: ElementStates): ElementStates {
     const { sessionGeneration, state } = this.app
     const covered = sessionGeneration === this.shownGeneration ? this.coveredStates : null
     this.coveredStates = state.isSignInOpen ? (covered ?? current) : null
@@ -186,8 +186,8 @@ export class RenderCycle {
     const { root, state } = this.app
     this.app.deferredTrainingRender = true
     this.app.connection.updateConnectionDisplay()
-    showBusyState(root, state)
-    this.app.statusLines.show()
+    updateBusyControls(root, state)
+    this.app.statusLines.updateStatusLines()
     this.shownError = state.error
   }
 

@@ -1,4 +1,4 @@
-import { centreInStrip } from '../common/center-in-strip'
+import { centerInStrip } from '../common/center-in-strip'
 
 /** Focuses the heading of the screen, so that keyboards and screen readers continue there. */
 export function focusScreenStart(root: HTMLElement): void {
@@ -44,7 +44,7 @@ export function capturePanelFocus(panel: HTMLElement): () => void {
 export function scrollToOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
   const tab = bar?.querySelector('[aria-current="page"]')
-  if (bar && tab) centreInStrip(bar, tab)
+  if (bar && tab) centerInStrip(bar, tab)
 }
 
 function findScreenStart(root: HTMLElement): HTMLElement | null {

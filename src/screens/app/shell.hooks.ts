@@ -5,7 +5,7 @@ import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
-import { leadTo } from '../common/scroll-to'
+import { scrollToAndFocus } from '../common/scroll-to'
 import { type AppState, CLOSED_WATCH_VIEWS, type ScreenId } from '../common/state'
 import { getScreensForRole } from '../common/tabs'
 import type { MobileApp } from './mobile-app'
@@ -70,7 +70,7 @@ function switchScreen(app: MobileApp, button: HTMLElement): void {
   }
   const element = selector && app.root.querySelector<HTMLElement>(selector)
   if (element) {
-    leadTo(element)
+    scrollToAndFocus(element)
   } else {
     focusScreenStart(app.root)
     app.scrollToScreenTop()

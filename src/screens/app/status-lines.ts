@@ -29,7 +29,7 @@ export class StatusLines {
    * True if the visible error is about a failed request for data, so that the screen shows stored data. False
    * if it is about a failed write.
    */
-  isOfRead = false
+  isFetchError = false
 
   constructor(private readonly app: MobileApp) {}
 
@@ -50,11 +50,11 @@ export class StatusLines {
   }
 
   /**
-   * Sets `isOfRead` after a change of the error. Only a failed request for data also shows a message, about
-   * the stored data. If there is no such message, the caller must set `isOfRead` itself.
+   * Sets `isFetchError` after a change of the error. Only a failed request for data also shows a message, about
+   * the stored data. If there is no such message, the caller must set `isFetchError` itself.
    */
   classifyError({ error, message }: Partial<AppState>): void {
-    this.isOfRead = Boolean(error && message && isNoResponseMessage(error))
+    this.isFetchError = Boolean(error && message && isNoResponseMessage(error))
   }
 
   /**
@@ -70,7 +70,7 @@ export class StatusLines {
   }
 
   /** Shows the current message and error in the status lines without a render. */
-  show(): void {
+  updateStatusLines(): void {
     const { root, state } = this.app
     updateLine(root, '[data-status-message]', state.message, renderMessage)
     updateLine(root, '[data-status-error]', getShownError(state), renderError)
@@ -108,12 +108,12 @@ export class StatusLines {
     const isTouched = this.app.root.querySelector('[data-status-message]:is(:hover, :active)') !== null
     if (isBusy || isSyncing || isTouched || document.visibilityState === 'hidden') {
       this.beginStay()
-    } else if (this.isOfRead && !isOnline) {
+    } else if (this.isFetchError && !isOnline) {
       // Also removes the error, because the header shows that the phone is offline.
       this.app.updateInBackground({ error: null, message: null })
     } else {
       this.app.setQuietly({ message: null })
-      this.show()
+      this.updateStatusLines()
     }
   }
 }

@@ -4,7 +4,7 @@ import { formatAthleteInitials, getRoleLabel } from '../../lib/text'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { CoachAthlete } from '../../types/coach-review'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderMobileConnectionStatus } from './connection.view'
 
@@ -63,7 +63,7 @@ function renderActions(state: AppState): Markup {
   const pendingCount = countOwnQueue(state, getPendingQueueItems)
   const syncLabel = pendingCount > 0 ? `Синхр. (${pendingCount})` : 'Синхр.'
   const cannotSync = state.isSyncing || pendingCount === 0
-  return html`<button class="secondary-action" type="button" data-refresh ${lockWhileBusy(state.isBusy)}>↻ Обновить</button>
+  return html`<button class="secondary-action" type="button" data-refresh ${disableWhileBusy(state.isBusy)}>↻ Обновить</button>
     <button
       class="secondary-action"
       type="button"

@@ -12,7 +12,7 @@ import { html, type Markup } from '../../lib/markup'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
-import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
+import { disableWhileBusy, renderSaveLabel } from '../common/busy-controls'
 
 const MAX_HISTORY_ENTRIES = 5
 
@@ -58,7 +58,7 @@ export function renderCoachAiReviewCard(
       data-generate-coach-ai-review
       data-ai-athlete-id="${athleteId}"
       data-ai-date="${date}"
-      ${lockWhileBusy(isBusy)}
+      ${disableWhileBusy(isBusy)}
     >${renderSaveLabel('day-review', review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
     ${
       review

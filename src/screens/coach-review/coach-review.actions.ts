@@ -9,8 +9,8 @@ import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/valid-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { MobileApp } from '../app/mobile-app'
-import { canRead } from '../common/not-loaded.view'
-import { leadIntoMiddle } from '../common/scroll-to'
+import { canLoad } from '../common/not-loaded.view'
+import { scrollToCenterAndFocus } from '../common/scroll-to'
 import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { findOpenReport } from './open-report'
@@ -27,7 +27,7 @@ export class CoachReviewActions {
    * Focuses the button that leads back to the list after the coach has responded to a report. The form, which
    * had the focus, is gone. Does nothing if another report is open or a form is still shown.
    */
-  leadOnFrom(reportId: string | null): void {
+  focusBackAfterResponse(reportId: string | null): void {
     const { root, state } = this.app
     const isFormOpen = root.querySelector('[data-coach-inbox-response-form]') !== null
     if (isFormOpen || state.coachDiaryInboxSignalId !== reportId) return
@@ -39,7 +39,7 @@ export class CoachReviewActions {
    * Shows a restriction that the athlete has reported after the coach began the response. Sets the base
    * version of the response to this restriction, so that it can be sent as soon as the coach has read it.
    */
-  showChangedReport(reportId: string | null): void {
+  showNewRestriction(reportId: string | null): void {
     const { root, state } = this.app
     const form = root.querySelector<HTMLFormElement>('[data-coach-inbox-response-form]')
     const baseVersionField = form?.elements.namedItem('knownVersion')
@@ -47,7 +47,7 @@ export class CoachReviewActions {
     if (!form || report?.id !== reportId || !(baseVersionField instanceof HTMLInputElement)) return
     baseVersionField.value = serializeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
-    leadIntoMiddle(root.querySelector<HTMLElement>('[data-reported-restriction]'))
+    scrollToCenterAndFocus(root.querySelector<HTMLElement>('[data-reported-restriction]'))
   }
 
   /**
@@ -70,7 +70,7 @@ export class CoachReviewActions {
     const { app } = this
     if (app.state.isBusy) return
     if (!athleteId) return app.update({ error: 'Выберите спортсмена для разбора ИИ.' })
-    if (canRead(app.state) && !isDayLoaded(app.state, athleteId, entryDate, ...DAY_DATA_KINDS)) {
+    if (canLoad(app.state) && !isDayLoaded(app.state, athleteId, entryDate, ...DAY_DATA_KINDS)) {
       return app.update({ error: 'День ещё загружается. Повторите через несколько секунд.' })
     }
     const day = getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru')

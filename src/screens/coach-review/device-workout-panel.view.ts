@@ -9,7 +9,7 @@ import { formatDeviceWorkoutTitle } from '../../lib/device-health/workouts/devic
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
 import { renderDeviceWorkoutMetrics } from '../watch/workouts/parameter-panel.view'
 
@@ -46,7 +46,7 @@ export function renderCoachDeviceWorkoutPanel(
       </header>
     </summary>
     <div class="stack">
-      <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>
+      <button class="text-action" type="button" data-refresh ${disableWhileBusy(isBusy)}>Обновить</button>
       ${!hasWorkouts && html`<p>${NO_WORKOUTS}</p>`}
       <div class="rows">${targets.map(target => renderTarget(target, deviceWorkouts, isBusy))}</div>
     </div>

@@ -5,7 +5,7 @@ import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labe
 import { isPainReadByCoach, serializeRestriction } from '../../lib/diary/reported-restriction'
 import { html, type Markup } from '../../lib/markup'
 import type { AthleteSessionDiary } from '../../types/diary'
-import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
+import { disableWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import type { CoachDiaryResponseDraft } from '../common/state'
 
 const MAX_RESPONSE_LENGTH = 2000
@@ -91,6 +91,6 @@ function renderResponseForm(
     </fieldset>
     <label>Ответ спортсмену<textarea name="notes" rows="5" maxlength="${MAX_RESPONSE_LENGTH}" required placeholder="Коротко напишите, что спортсмену делать дальше">${draft?.message}</textarea></label>
     <p class="muted">План не меняется автоматически. Любую корректировку тренер подтверждает отдельно.</p>
-    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('coach-answer', 'Отправить спортсмену', 'Отправка...')}</button>
+    <button class="primary-action" ${disableWhileBusy(isBusy)}>${renderSaveLabel('coach-answer', 'Отправить спортсмену', 'Отправка...')}</button>
   </form>`
 }

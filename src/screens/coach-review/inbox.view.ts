@@ -6,7 +6,7 @@ import { formatAthleteInitials, truncateText } from '../../lib/text'
 import { isTeamDayLoaded } from '../../lib/training/day-coverage'
 import type { AthleteSessionDiary } from '../../types/diary'
 import { renderCoachDayControl } from '../common/day-control.view'
-import { describeUnread, renderEmptyOrUnread } from '../common/not-loaded.view'
+import { describeNotLoaded, renderEmptyOrNotLoaded } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
 import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
@@ -33,8 +33,8 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
     ${
       signals.length > 0
         ? html`<section class="card rows" aria-label="Отчёты спортсменов">${signals.map(renderCoachDiaryInboxRow)}</section>
-          ${!isLoaded && html`<p class="muted">${describeUnread(state)}</p>`}`
-        : renderEmptyOrUnread(
+          ${!isLoaded && html`<p class="muted">${describeNotLoaded(state)}</p>`}`
+        : renderEmptyOrNotLoaded(
             state,
             isLoaded,
             'Входящих отчётов нет',

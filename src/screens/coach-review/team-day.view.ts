@@ -25,7 +25,7 @@ import type { ReadinessStatus } from '../../types/readiness'
 import type { CoachDayStatus, CoachDaySummary } from '../../types/training-day'
 import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
-import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../common/not-loaded.view'
+import { describeDayStatus, describeNotLoaded, renderEmptyOrNotLoaded } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
 
 const LIST_ID = 'coach-team-priority-list'
@@ -50,7 +50,7 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
       <p>${formatDate(selectedDayDate)} · ${
         isTeamDayLoaded(state, selectedDayDate, 'plans', 'readiness')
           ? `готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}`
-          : describeUnread(state)
+          : describeNotLoaded(state)
       }</p>
     </header>
     ${renderCoachDayControl(state, null)}
@@ -76,7 +76,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
     <div class="stack priority-list" id="${LIST_ID}">${
       rows.length > 0
         ? rows.map(priority => renderPriority(state, priority, priority === firstUnreported))
-        : renderEmptyOrUnread(
+        : renderEmptyOrNotLoaded(
             state,
             isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution'),
             'По этому фильтру никого нет',

@@ -11,7 +11,7 @@ const READING_DEVICE = 'Синхронизация...'
  * needs the server: it is also disabled without a connection. With `isAlwaysDisabled`, the control stays disabled
  * after the operation.
  */
-export function lockWhileBusy(isBusy = false, isAlwaysDisabled = false, isOnline?: boolean): Markup {
+export function disableWhileBusy(isBusy = false, isAlwaysDisabled = false, isOnline?: boolean): Markup {
   if (isAlwaysDisabled) return html`disabled`
   const requirement = isOnline === undefined ? '' : NETWORK
   return html`data-locked-while-busy="${requirement}" ${(isBusy || isOnline === false) && 'disabled'}`
@@ -21,7 +21,7 @@ export function lockWhileBusy(isBusy = false, isAlwaysDisabled = false, isOnline
  * Returns the attributes of a control that starts a device read (see `device-reading.ts`). The control is
  * disabled during operations and other device reads.
  */
-export function lockWhileReading(state: Pick<AppState, 'isBusy' | 'isReadingDevice'>): Markup {
+export function disableDuringDeviceRead(state: Pick<AppState, 'isBusy' | 'isReadingDevice'>): Markup {
   return html`data-locked-while-reading ${isDeviceReadDisabled(state) && 'disabled'}`
 }
 
@@ -33,7 +33,7 @@ function isDeviceReadDisabled({
 }
 
 /** Renders the label of a button that starts a device read. The label changes while a device read runs. */
-export function renderReadingLabel(
+export function renderDeviceReadLabel(
   { isReadingDevice }: Pick<AppState, 'isReadingDevice'>,
   label: string,
 ): Markup {
@@ -52,7 +52,7 @@ export function renderSaveLabel(key: string, label: string, busyLabel = SAVING):
  * Disables or enables controls and changes their labels without a render, according to the running
  * operations. Replaces no element, so a field in use is not disturbed.
  */
-export function showBusyState(
+export function updateBusyControls(
   root: ParentNode,
   state: Pick<AppState, 'isBusy' | 'isOnline' | 'isReadingDevice' | 'savingKey'>,
 ): void {

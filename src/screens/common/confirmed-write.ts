@@ -44,7 +44,7 @@ export class ConfirmedWrite {
    * Makes running requests discard their responses, which may lack the change. Call this when the server has
    * confirmed the write. Returns false if the user has signed out: the caller must then ignore the result.
    */
-  outdateReads(): boolean {
+  invalidateReads(): boolean {
     if (!this.operation.owner.isCurrent()) return false
     this.app.assignedSessionMutationGeneration += 1
     return true
@@ -58,7 +58,7 @@ export class ConfirmedWrite {
   fail(error: string): void {
     const { app, operation, subject } = this
     if (!operation.owner.isCurrent()) return
-    const hasMovedOn = !operation.isInView() || app.state.selectedAthleteId !== this.athleteId
+    const hasMovedOn = !operation.isSameView() || app.state.selectedAthleteId !== this.athleteId
     if (hasMovedOn && subject) operation.end({ error: `Не подтверждено: ${subject} ${error}`, message: null })
     else operation.end({}, { error, message: null })
   }

@@ -2,13 +2,13 @@ import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from './state'
 
 /** The status message or error that the user sees after a device read. */
-export type ReadingEnd = Partial<Pick<AppState, 'error' | 'message'>>
+export type DeviceReadOutcome = Partial<Pick<AppState, 'error' | 'message'>>
 
 /**
  * A device read: the app reads data from a watch or from the phone's health store. This takes minutes, in
  * which another user may sign in. Check `isCurrent` after every `await`, and pass it on with every write.
  */
-export class DeviceReading {
+export class DeviceReadOperation {
   /** The last status message of this device read. `end` removes it if it is still visible. */
   private message: string | null = null
   /** The screen on which the device read began. Status messages are shown only there. */
@@ -42,7 +42,7 @@ export class DeviceReading {
   }
 
   /** Shows the current step as a status message, unless the user has moved on to another screen. */
-  tell(message: string): void {
+  showProgress(message: string): void {
     if (this.isSilent || !this.isCurrent()) return
     const isVisible = this.app.state.selectedScreen === this.screen
     if (isVisible) this.message = message
@@ -53,7 +53,7 @@ export class DeviceReading {
    * Refreshes all data from the server after the writes of this device read. If only the refresh fails, its
    * error is hidden, because it would look like a failure of the writes.
    */
-  async readAgain(): Promise<void> {
+  async refreshAfterWrites(): Promise<void> {
     if (!this.isCurrent() || !navigator.onLine) return
     const { refresh, state } = this.app
     const { error } = state
@@ -62,7 +62,7 @@ export class DeviceReading {
     if (hasRefreshFailed && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
   }
 
-  end(outcome: ReadingEnd): void {
+  end(outcome: DeviceReadOutcome): void {
     if (this.isSilent) return
     const { app } = this
     // Removes only the message of this device read, not that of another operation. If the user is on another
@@ -80,7 +80,7 @@ export class DeviceReading {
    * Enables the controls that start a device read. Call this in `finally`, in case `end` was not called. Does
    * nothing if another device read has begun.
    */
-  leave(): void {
+  releaseLock(): void {
     const patch = this.release()
     if (this.app.state.isReadingDevice && patch.isReadingDevice === false) this.app.updateInBackground(patch)
   }

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { html, setMarkup } from '../../lib/markup'
-import { captureKeptForm, rememberParts, restoreParts } from './element-state'
+import { captureElementStates, createFormReset, restoreElementStates } from './element-state'
 
 let competitions = ['spring', 'autumn']
 let version = 1
@@ -15,7 +15,7 @@ beforeEach(() => {
 })
 
 function render(): void {
-  const states = rememberParts(document.body)
+  const states = captureElementStates(document.body)
   setMarkup(
     document.body,
     html`<button data-keep="filter">Все</button><details data-keep="day 17"><summary>17</summary></details>
@@ -25,7 +25,7 @@ function render(): void {
         <input type="checkbox" name="done" checked><input type="radio" name="side" value="left"><input type="radio" name="side" value="right">
       </form>`,
   )
-  restoreParts(document.body, states)
+  restoreElementStates(document.body, states)
 }
 
 const form = () => document.querySelector('form') as HTMLFormElement
@@ -77,7 +77,7 @@ it('keeps the preselected option if another field of the form was changed', () =
 })
 
 it('keeps input that was typed during the request if the saved record has a new version', () => {
-  const resetSentForm = captureKeptForm(document.body, form())
+  const resetSentForm = createFormReset(document.body, form())
   find('textarea').value = 'newer'
   resetSentForm('result 2')
   version = 2
@@ -87,7 +87,7 @@ it('keeps input that was typed during the request if the saved record has a new 
 
 it('resets a sent form only if it has not been changed since', () => {
   changeForm()
-  const resetSentForm = captureKeptForm(document.body, form())
+  const resetSentForm = createFormReset(document.body, form())
   render()
   find('textarea').value = 'newer'
   resetSentForm()

@@ -6,7 +6,7 @@ import type { UnsavedFormInput } from '../../types/form-draft'
  * before and restored afterwards. The value of `data-keep` usually contains the version of the record: state
  * is not restored for another version.
  */
-export type KeptParts = ReadonlyMap<string, ElementState>
+export type ElementStates = ReadonlyMap<string, ElementState>
 
 interface ElementState {
   isFocused: boolean
@@ -23,12 +23,12 @@ interface ElementState {
 type ControlValue = string | boolean
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-/** Returns the element states of the page. Call this before a render, and `restoreParts` after it. */
-export function rememberParts(root: ParentNode): KeptParts {
+/** Returns the element states of the page. Call this before a render, and `restoreElementStates` after it. */
+export function captureElementStates(root: ParentNode): ElementStates {
   return new Map(findKeptElements(root).map(element => [getElementKey(element), readElementState(element)]))
 }
 
-export function restoreParts(root: ParentNode, states: KeptParts): void {
+export function restoreElementStates(root: ParentNode, states: ElementStates): void {
   for (const element of states.size > 0 ? findKeptElements(root) : []) {
     const state = states.get(getElementKey(element))
     if (!state) continue
@@ -42,14 +42,14 @@ export function restoreParts(root: ParentNode, states: KeptParts): void {
 }
 
 /** Returns the user's input in the form, for local storage. Returns null if the user has changed nothing. */
-export function readTypedForm(form: HTMLFormElement): UnsavedFormInput | null {
+export function captureUnsavedFormInput(form: HTMLFormElement): UnsavedFormInput | null {
   const fields = readChanges(form)
   if (fields.size === 0) return null
   return { fields: Object.fromEntries(fields), version: form.dataset['keepVersion'] ?? null }
 }
 
 /** Restores input in the form. Opens collapsed sections that contain it. */
-export function restoreTypedForm(form: HTMLFormElement, { fields, version }: UnsavedFormInput): void {
+export function restoreUnsavedFormInput(form: HTMLFormElement, { fields, version }: UnsavedFormInput): void {
   restoreForm(form, new Map(Object.entries(fields)), version)
   for (const control of findControls(form)) {
     const section =
@@ -71,7 +71,7 @@ export function hasFormChanges(form: HTMLFormElement): boolean {
  * server has accepted the input. If the user has typed more in the meantime, this function keeps the input
  * and sets `data-keep` to `nextKey`, so that the form of the saved record shows it.
  */
-export function captureKeptForm(root: ParentNode, form: HTMLFormElement): (nextKey?: string) => void {
+export function createFormReset(root: ParentNode, form: HTMLFormElement): (nextKey?: string) => void {
   const key = getElementKey(form)
   const sentChanges = serializeChanges(form)
   return (nextKey = key) => {

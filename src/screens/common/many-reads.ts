@@ -4,7 +4,7 @@ import type { MobileApp } from '../app/mobile-app'
  * Calls `read` for each item, with at most `maxConcurrent` calls at a time. Starts no more calls after
  * `isWanted` has returned false.
  */
-export async function readEach<Item>(
+export async function runConcurrently<Item>(
   items: Iterable<Item>,
   maxConcurrent: number,
   isWanted: () => boolean,
@@ -25,7 +25,7 @@ export async function readEach<Item>(
  * Runs `runReads`, then saves the data of all its requests to local storage in one step, even if `runReads`
  * fails. The requests must use the option `isOneOfMany`. Otherwise each of them would also save the data.
  */
-export async function storeOnce(app: MobileApp, runReads: () => Promise<void>): Promise<void> {
+export async function runWithSingleSave(app: MobileApp, runReads: () => Promise<void>): Promise<void> {
   const owner = app.captureSignedInUser()
   const { data } = app.state
   try {

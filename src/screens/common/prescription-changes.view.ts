@@ -2,7 +2,7 @@ import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { describePrescriptionChanges } from '../../lib/training/plans/prescription-changes'
 import type { PrescriptionChange } from '../../types/training'
-import { lockWhileBusy } from './busy-controls'
+import { disableWhileBusy } from './busy-controls'
 import type { AppState } from './state'
 
 type ChangesState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'session'>
@@ -58,7 +58,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
           class="primary-action"
           type="button"
           data-prescription-ack="${change.id}"
-          ${lockWhileBusy(state.isBusy, isUnavailable)}
+          ${disableWhileBusy(state.isBusy, isUnavailable)}
         >Ознакомился с изменением</button>`
       }
       <button

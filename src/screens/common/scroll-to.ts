@@ -1,13 +1,13 @@
 /** How long taps are ignored after the content under the finger has changed, in milliseconds. */
-export const REACTION_MS = 500
+export const TAP_BLOCK_MS = 500
 
 /**
  * Ignores taps on the element for half a second, because the user may have meant them for the previous
  * content.
  */
-export function letBeSeen(element: HTMLElement): void {
+export function blockTapsBriefly(element: HTMLElement): void {
   element.style.pointerEvents = 'none'
-  setTimeout(() => element.style.removeProperty('pointer-events'), REACTION_MS)
+  setTimeout(() => element.style.removeProperty('pointer-events'), TAP_BLOCK_MS)
 }
 
 /**
@@ -15,7 +15,7 @@ export function letBeSeen(element: HTMLElement): void {
  * there. Ignores taps for half a second, because the second tap of a double tap would hit what is now under
  * the finger.
  */
-export function leadTo(
+export function scrollToAndFocus(
   element: HTMLElement | null | undefined,
   block: ScrollLogicalPosition = 'start',
 ): void {
@@ -24,15 +24,15 @@ export function leadTo(
   element.focus({ preventScroll: true })
   element.scrollIntoView({ block, behavior: 'instant' })
   const panel = element.closest<HTMLElement>('.screen-panel')
-  if (panel) letBeSeen(panel)
+  if (panel) blockTapsBriefly(panel)
 }
 
 /**
- * Like `leadTo`, but scrolls the element to the center of the screen, so that the text above it is visible
+ * Like `scrollToAndFocus`, but scrolls the element to the center of the screen, so that the text above it is visible
  * and no error message covers it. Also opens the collapsed section around the element.
  */
-export function leadIntoMiddle(element: HTMLElement | null | undefined): void {
+export function scrollToCenterAndFocus(element: HTMLElement | null | undefined): void {
   const section = element?.localName === 'summary' ? null : element?.closest('details')
   if (section) section.open = true
-  leadTo(element, 'center')
+  scrollToAndFocus(element, 'center')
 }

@@ -71,7 +71,7 @@ export class UserOperation {
   }
 
   /** True if the same user is signed in and still sees what the operation is about. */
-  isInView(): boolean {
+  isSameView(): boolean {
     return this.owner.isCurrent() && this.describeView(this.app.state) === this.#view
   }
 
@@ -80,7 +80,7 @@ export class UserOperation {
    * sees what the operation is about.
    */
   end(patch: Partial<AppState> = {}, result: Partial<AppState> = {}): void {
-    const isShown = !this.isSilent && this.isInView()
+    const isShown = !this.isSilent && this.isSameView()
     const allChanges = { ...patch, ...(isShown && result), ...this.release() }
     if (Object.keys(allChanges).length > 0) this.app.updateInBackground(allChanges)
   }

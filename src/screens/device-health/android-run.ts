@@ -96,7 +96,7 @@ async function syncFromWatch(
   if (!run.isSilent) directWatch.service.clearStopped()
   if (directWatch.service.isStoppedByUser)
     throw new Error('пока нет данных: автообновление часов остановлено')
-  run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
+  run.showProgress(`${displayLabel}. Читаю день напрямую с часов...`)
   const read = await directWatch.day.readDirectWatchDailyWithServiceSession(run.entryDate)
   const { isUpToDate, payload, payloadError, serviceBusy, serviceResult } = read
   if (isUpToDate) {
@@ -113,7 +113,7 @@ async function syncFromWatch(
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
   const options = { probe: serviceResult, isCurrent: run.isCurrent }
   const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
-  await run.readAgain(outcomes)
+  await run.refreshAfterWrites(outcomes)
   const { state } = run.app
   const workoutCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
   return run.createResult(outcomes, isQueued =>
@@ -126,7 +126,7 @@ async function syncFromHealthConnect(
   { displayLabel }: WatchSourceResolution,
 ): Promise<SyncRunResult> {
   run.provider = 'health_connect'
-  run.tell(`${displayLabel}. Проверяю Health Connect...`)
+  run.showProgress(`${displayLabel}. Проверяю Health Connect...`)
   const { day, outcomes } = await syncHealthStoreDays(run, 'health-connect', date =>
     readHealthConnectDay(run, date),
   )

@@ -128,7 +128,7 @@ export class DeviceHealthActions {
 
   private endRun(run: SyncRun): void {
     if (this.currentRun === run) this.currentRun = null
-    run.leave()
+    run.releaseLock()
   }
 }
 

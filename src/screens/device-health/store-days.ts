@@ -43,7 +43,7 @@ export async function syncHealthStoreDays<Day extends HealthStoreDay>(
     // Lets a waiting sync read the device, because the requested day has been read.
     run.resolveDeviceRead()
     const outcomes = await run.submit(day.summary, day.workouts)
-    await run.readAgain(outcomes)
+    await run.refreshAfterWrites(outcomes)
     const earlierDays = isSilent
       ? listIncompleteDays(run, provider)
       : getAppleHealthReconciliationDates(entryDate).slice(1)

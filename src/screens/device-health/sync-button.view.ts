@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import { lockWhileReading, renderReadingLabel } from '../common/busy-controls'
+import { disableDuringDeviceRead, renderDeviceReadLabel } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 export function renderDeviceHealthSyncActionButton(
@@ -8,5 +8,5 @@ export function renderDeviceHealthSyncActionButton(
   label = 'Синхронизировать часы',
   buttonClass = 'secondary-action',
 ): Markup {
-  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${renderReadingLabel(state, label)}</button>`
+  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${disableDuringDeviceRead(state)}>${renderDeviceReadLabel(state, label)}</button>`
 }

@@ -8,7 +8,7 @@ import type {
 } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReading, type ReadingEnd } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
 import { createWorkoutDateFinder } from './pending-health-writes'
 
 export interface DeviceHealthSyncResult {
@@ -18,13 +18,13 @@ export interface DeviceHealthSyncResult {
 
 /** The outcome of a sync, with the status message for the user. */
 export interface SyncRunResult extends DeviceHealthSyncResult {
-  status: ReadingEnd
+  status: DeviceReadOutcome
 }
 
 const NOT_SYNCED_MESSAGE = 'Не удалось синхронизировать'
 
 /** One sync of the health data of a day, from the start of the device read to the message for the user. */
-export class SyncRun extends DeviceReading {
+export class SyncRun extends DeviceReadOperation {
   /** The source that is currently being read. */
   provider: HealthSyncProvider = 'unknown'
   /** Resolves `deviceRead`. Another sync can then read the device, while this one still sends its data. */
@@ -67,13 +67,13 @@ export class SyncRun extends DeviceReading {
    * Refreshes the data from the server. Skips this if a write was queued, because the server could not be
    * reached then.
    */
-  override async readAgain(outcomes: readonly SubmitOutcome[] = []): Promise<void> {
-    if (!outcomes.includes('queued')) await super.readAgain()
+  override async refreshAfterWrites(outcomes: readonly SubmitOutcome[] = []): Promise<void> {
+    if (!outcomes.includes('queued')) await super.refreshAfterWrites()
   }
 
-  override leave(): void {
+  override releaseLock(): void {
     this.resolveDeviceRead()
-    super.leave()
+    super.releaseLock()
   }
 
   /**
@@ -90,7 +90,7 @@ export class SyncRun extends DeviceReading {
    * Returns the error message for a failed sync. Keeps an error that is already shown, because it is more
    * specific, for example that the storage is full.
    */
-  describeFailure(): ReadingEnd {
+  describeFailure(): DeviceReadOutcome {
     return { error: this.app.state.error ?? NOT_SYNCED_MESSAGE }
   }
 }

@@ -46,7 +46,7 @@ async function live(steps: readonly Step[], ...[platform, hasStore, hasWatch]: P
   vi.setSystemTime(morning)
   const week = new TrainingWeek(getServer(), platform)
   await week.start(hasStore, hasWatch)
-  for (const step of steps) await week.take(step)
+  for (const step of steps) await week.runStep(step)
   await week.end()
   return week.findFaults()
 }

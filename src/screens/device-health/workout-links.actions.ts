@@ -76,7 +76,7 @@ export class WorkoutLinkActions {
       // Deletes the old links first, because a part of the plan can have only one workout.
       await withTimeout(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreNotFound))))
       const responses = await withTimeout(Promise.all(buildLinkPayloads(selection).map(link)))
-      if (!write.outdateReads()) return
+      if (!write.invalidateReads()) return
       const links = responses.map(response => response.link)
       if (!links.every(isWorkoutLink)) throw new Error('An answer lacks the link')
       write.succeed(

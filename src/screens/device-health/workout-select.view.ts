@@ -3,7 +3,7 @@ import type { DeviceWorkoutLinkGroup } from '../../lib/device-health/workouts/de
 import { formatDeviceWorkoutOptionLabel } from '../../lib/device-health/workouts/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 
 interface WorkoutSelect {
   label: string
@@ -34,7 +34,7 @@ export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
     linkedWorkout &&
     (select.workouts.find(({ id }) => id === group.links[0]?.deviceWorkoutId) ??
       select.workouts.find(workout => isSameWorkout(workout, linkedWorkout)))
-  return html`<select aria-label="${label}" ${lockWhileBusy(select.isBusy ?? false, select.isLocked)} data-device-workout-link
+  return html`<select aria-label="${label}" ${disableWhileBusy(select.isBusy ?? false, select.isLocked)} data-device-workout-link
     data-device-workout-plan-id="${assignedPlanId}"
     data-device-workout-block-ids="${assignedBlockIds.join(',')}"
     data-device-workout-link-ids="${group.links.map(({ id }) => id).join(',')}"

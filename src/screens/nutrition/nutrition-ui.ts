@@ -57,7 +57,7 @@ export interface PersonalNutritionWeekUi {
 export interface NutritionUiState {
   section: NutritionSection
   /** True while the day's meals are being fetched. */
-  isReadingDay: boolean
+  isLoadingDay: boolean
   week: NutritionWeekUi
   personalWeek: PersonalNutritionWeekUi
   /** By canteen ID. */
@@ -103,7 +103,7 @@ export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
 
 export const createInitialNutritionUiState = (): NutritionUiState => ({
   section: 'orders',
-  isReadingDay: false,
+  isLoadingDay: false,
   week: initialNutritionWeekUi(),
   personalWeek: initialPersonalNutritionWeek(),
   catalogs: new Map(),

@@ -1,4 +1,4 @@
-import { Door } from '../common/door'
+import { FeatureActions } from '../common/door'
 import { CanteenActions } from './canteens/canteens.actions'
 import { DayReadActions } from './day/day-read.actions'
 import { IntakeActions } from './day/intake.actions'
@@ -22,7 +22,7 @@ import { WeekActions } from './week/week.actions'
 import { NutritionWriteActions } from './write.actions'
 
 /** The entry point for all actions of the nutrition feature. */
-export class NutritionActions extends Door {
+export class NutritionActions extends FeatureActions {
   /** Change it with `changeUi`, and render afterwards. */
   nutritionUi = createInitialNutritionUiState()
   /**

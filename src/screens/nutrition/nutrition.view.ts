@@ -7,7 +7,7 @@ import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { NutritionCanteenDay, NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
 import { renderAthleteSelectOptions } from '../common/athlete-select.view'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderAthleteNutritionDay } from './day/athlete-day.view'
 import { renderCanteenNutritionDay } from './day/canteen-day.view'
@@ -35,7 +35,7 @@ export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiS
   )
   return html`<section class="stack" data-nutrition-screen data-nutrition-role="${state.session.user?.role ?? 'unknown'}">
     ${renderHead(role, section, state.selectedDayDate)}
-    ${renderSectionSwitch(role, section, lockWhileBusy(state.isBusy, nutritionUi.week.saving))}
+    ${renderSectionSwitch(role, section, disableWhileBusy(state.isBusy, nutritionUi.week.saving))}
     ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
     ${
       !state.isOnline &&
@@ -115,7 +115,7 @@ function renderBody(
   if (section === 'week') return renderNutritionWeek(state, nutritionUi)
   if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, nutritionUi, nutrition)
   if (!nutrition)
-    return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isReadingDay && renderTodayButton(state)}`
+    return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isLoadingDay && renderTodayButton(state)}`
   if (nutrition.role === 'canteen') {
     return renderCanteenNutritionDay(state, withNewAllergensInDay(nutrition, nutritionUi))
   }

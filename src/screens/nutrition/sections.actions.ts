@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { centreInStrip } from '../common/center-in-strip'
+import { centerInStrip } from '../common/center-in-strip'
 import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 
 /** Switches between the sections of the nutrition screen. */
@@ -42,7 +42,7 @@ export class SectionActions {
       const day = strip?.querySelector('[aria-pressed="true"]')
       if (!strip || !day || strip.dataset['keep'] === this.centeredStrip) return
       this.centeredStrip = strip.dataset['keep'] ?? ''
-      centreInStrip(strip, day)
+      centerInStrip(strip, day)
     })
   }
 

@@ -8,7 +8,7 @@ import {
   saveUnsavedFormInput,
 } from '../../storage/nutrition/unsaved-forms'
 import type { MobileApp } from '../app/mobile-app'
-import { readTypedForm, restoreTypedForm } from '../common/element-state'
+import { captureUnsavedFormInput, restoreUnsavedFormInput } from '../common/element-state'
 
 /** Saves unsaved form input to local storage at every keystroke, separately for each user. */
 export class UnsavedFormActions {
@@ -23,14 +23,14 @@ export class UnsavedFormActions {
    */
   saveForm(form: HTMLFormElement): void {
     const { keep = '' } = form.dataset
-    const input = readTypedForm(form)
+    const input = captureUnsavedFormInput(form)
     if (input) this.save(keep, { ...input })
     else this.delete(keep)
   }
 
   restoreForm(form: HTMLFormElement): void {
     const input = this.find(form.dataset['keep'] ?? '')
-    if (isUnsavedFormInput(input)) restoreTypedForm(form, input)
+    if (isUnsavedFormInput(input)) restoreUnsavedFormInput(form, input)
   }
 
   save(name: string, input: Record<string, unknown>): void {

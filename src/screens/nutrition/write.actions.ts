@@ -93,7 +93,7 @@ class NutritionWrite {
     const { operation, submitted } = this
     if (!operation.owner.isCurrent()) return false
     this.app.nutrition.restrictions.markOutdated()
-    if (!operation.isInView()) {
+    if (!operation.isSameView()) {
       this.endWithoutRefresh(
         submitted
           ? 'Рацион сохранён на сервере, но вы сменили день или спортсмена. Черновик сохранён и заблокирован до проверки исходного дня.'
@@ -169,7 +169,7 @@ class NutritionWrite {
   private async readDay(): Promise<boolean | null> {
     const { day } = this.app.nutrition
     const isFresh = await day.refreshNutritionData(true)
-    return isFresh === null && this.operation.isInView() ? day.refreshNutritionData(true) : isFresh
+    return isFresh === null && this.operation.isSameView() ? day.refreshNutritionData(true) : isFresh
   }
 
   /**

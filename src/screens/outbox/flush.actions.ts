@@ -159,7 +159,7 @@ export class FlushActions {
     if (outcomes.syncedCount > outcomes.healthSyncedCount) app.assignedSessionMutationGeneration += 1
 
     const isSaved = this.saveServerRecords(outcomes)
-    app.readiness.renewDrafts(outcomes.readinessEntries)
+    app.readiness.updateDraftBaseVersions(outcomes.readinessEntries)
     if (outcomes.executionAcknowledgements.length > 0) {
       flush.isSaved &&= isSaved
       if (isSaved) this.clearReportDrafts(flush, outcomes)
@@ -206,7 +206,7 @@ export class FlushActions {
   private finish(flush: Flush, result: SyncFlushResult): void {
     const { app } = this
     const { queue } = result
-    app.readiness.dropSavedDrafts()
+    app.readiness.deleteSavedDrafts()
     if (!flush.isSaved) {
       app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_SAVED_MESSAGE })
       return

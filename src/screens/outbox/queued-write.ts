@@ -9,7 +9,7 @@ import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-draft
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { chooseReadinessDate } from '../common/readiness-date'
+import { buildReadinessDatePatch } from '../common/readiness-date'
 import { scrollToOpenSession } from '../common/scroll-to-session'
 import type { AppState } from '../common/state'
 import { createDraftsFromWrite, findChangedDrafts, type RestoredDraft } from './queued-draft'
@@ -99,7 +99,7 @@ function buildFormPatch(
   day: string,
   isRestored: boolean,
 ): Partial<AppState> {
-  if (kind === 'readiness') return { selectedScreen: 'readiness', ...chooseReadinessDate(day) }
+  if (kind === 'readiness') return { selectedScreen: 'readiness', ...buildReadinessDatePatch(day) }
   const planId = String(body['assignedPlanId'])
   if (!isCoachRole(state.session.user?.role)) {
     const key = findExecutionSessionKey(state, planId, [body['assignedBlockId']])

@@ -113,7 +113,7 @@ export class SubmitActions {
     if (!write.isWanted()) return this.endWithoutResult(write)
     if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
     write.operation.end({ queue: loadQueue() }, { message: 'Сохранено на сервере' })
-    if (write.operation.isInView()) this.refreshAfterWrite(write)
+    if (write.operation.isSameView()) this.refreshAfterWrite(write)
     return 'submitted'
   }
 
@@ -147,7 +147,7 @@ export class SubmitActions {
     } catch {
       // Shows the error even for a silent write, because the input is stored nowhere now. Data of a linked
       // watch is not lost: the watch still has it.
-      const isErrorShown = write.operation.isInView() && !isFromLinkedWatch(action)
+      const isErrorShown = write.operation.isSameView() && !isFromLinkedWatch(action)
       write.operation.end(isErrorShown ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }

@@ -29,9 +29,9 @@ const GRID_LINES_Y = [22, 48, 74]
 
 const MAX_CARD_FACTORS = 5
 
-export const READINESS_WAITS = 'Ожидает отправки'
+export const READINESS_PENDING_MESSAGE = 'Ожидает отправки'
 /** Shown beside the saved score while newer answers are queued. */
-export const NEWER_ANSWERS_WAIT = 'Новые ответы ожидают отправки'
+export const NEWER_ANSWERS_PENDING_MESSAGE = 'Новые ответы ожидают отправки'
 
 const LABELS: Record<CopyLanguage, string> = {
   ru: 'Тренд готовности',
@@ -60,7 +60,7 @@ function renderNoEntry(isTodayPending: boolean): Markup {
       <div>
         <p class="kicker">Тренд готовности</p>
         <h3>Пока нет данных</h3>
-        <p>${isTodayPending ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+        <p>${isTodayPending ? READINESS_PENDING_MESSAGE : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
       </div>
       <strong class="card-figure">—</strong>
     </header>
@@ -87,7 +87,7 @@ function renderLatestEntry(
       </div>
       ${renderScoreRing(latest.score)}
     </header>
-    ${isTodayPending && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
+    ${isTodayPending && html`<p class="note is-stale">${NEWER_ANSWERS_PENDING_MESSAGE}</p>`}
     ${renderTrend(latest, entries)}
   </article>`
 }
@@ -103,8 +103,8 @@ function renderOlderEntry(
   return html`<details class="card readiness-card readiness-${latest.status} is-stale" data-keep="readiness trend">
     <summary><span>${LABELS[locale]} <small>${copy.archive} · ${formatDate(latest.entryDate)} · ${latest.score ?? '-'}</small></span></summary>
     <div class="stack">
-      <p class="muted">${formatDate(latest.entryDate)} · ${isTodayPending ? READINESS_WAITS : formatReadinessContext(latest)}</p>
-      <p class="note is-stale">${isTodayPending ? READINESS_WAITS : copy.missingToday}</p>
+      <p class="muted">${formatDate(latest.entryDate)} · ${isTodayPending ? READINESS_PENDING_MESSAGE : formatReadinessContext(latest)}</p>
+      <p class="note is-stale">${isTodayPending ? READINESS_PENDING_MESSAGE : copy.missingToday}</p>
       ${renderTrend(latest, entries)}
     </div>
   </details>`

@@ -18,8 +18,8 @@ import { isReadinessEntry } from '../../storage/valid-snapshot'
 import { findPendingReadiness } from '../../sync/pending-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
-import { chooseReadinessDate } from '../common/readiness-date'
-import { leadTo } from '../common/scroll-to'
+import { buildReadinessDatePatch } from '../common/readiness-date'
+import { scrollToAndFocus } from '../common/scroll-to'
 import { canShowReadinessForm, getSelectedReadinessDate, getShownReadinessDate } from './shown-day'
 
 export class ReadinessActions {
@@ -36,7 +36,7 @@ export class ReadinessActions {
     const athleteId = app.state.session.user?.athleteId ?? null
     const clearDraft = createDraftCleanup(form)
     // Captures the day before the request, because midnight may pass before the response.
-    const submittedDay = chooseReadinessDate(payload.entryDate)
+    const submittedDay = buildReadinessDatePatch(payload.entryDate)
     const owner = app.captureSignedInUser()
     const submit = async (idempotencyKey: string) => {
       const response = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
@@ -56,8 +56,8 @@ export class ReadinessActions {
         readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
         savedAt: new Date().toISOString(),
       }))
-      this.renewDrafts([entry])
-      this.dropSavedDrafts()
+      this.updateDraftBaseVersions([entry])
+      this.deleteSavedDrafts()
       this.showSubmittedDay(submittedDay)
     }
     const outcome = await app.outbox.submitOrQueue('readiness', payload, submit, { clearDraft })
@@ -77,7 +77,7 @@ export class ReadinessActions {
     const isShown =
       app.state.selectedScreen === 'readiness' && getShownReadinessDate(app.state, todayValue()) === sentDate
     if (!isShown || hasActiveEditableControl()) return
-    leadTo(app.root.querySelector<HTMLElement>('.screen-head h2'))
+    scrollToAndFocus(app.root.querySelector<HTMLElement>('.screen-head h2'))
     app.scrollToScreenTop()
   }
 
@@ -85,7 +85,7 @@ export class ReadinessActions {
    * Fetches the day that is open on the readiness screen if it is not loaded yet. Its form is shown only
    * afterwards.
    */
-  readShownDay(): void {
+  fetchShownDay(): void {
     const { reads, state } = this.app
     const today = todayValue()
     const entryDate = getShownReadinessDate(state, today)
@@ -98,7 +98,7 @@ export class ReadinessActions {
    * Sets the base version of the drafts to the entries that the server has just saved. Otherwise the
    * athlete's own entry would look like a change by somebody else.
    */
-  renewDrafts(saved: readonly ReadinessEntry[]): void {
+  updateDraftBaseVersions(saved: readonly ReadinessEntry[]): void {
     for (const { assessment, entryDate } of saved) {
       const scope = getReadinessDraftScope(this.app.state.session, entryDate)
       if (scope) setDraftBaseVersion(scope, assessment?.calculatedAt ?? '')
@@ -110,7 +110,7 @@ export class ReadinessActions {
    * before the response, or if a queued entry was opened and not changed. Skips days with a queued entry,
    * whose draft may be newer.
    */
-  dropSavedDrafts(): void {
+  deleteSavedDrafts(): void {
     const { data, isBusy, session } = this.app.state
     if (isBusy) return
     const queue = loadQueue()
@@ -123,7 +123,7 @@ export class ReadinessActions {
   }
 
   /** Shows the sent answers as read-only, unless the athlete has opened another day since. */
-  private showSubmittedDay(submittedDay: ReturnType<typeof chooseReadinessDate>): void {
+  private showSubmittedDay(submittedDay: ReturnType<typeof buildReadinessDatePatch>): void {
     const selectedDate = getSelectedReadinessDate(this.app.state, todayValue())
     const isOtherDayOpen = selectedDate !== null && selectedDate !== submittedDay.readinessSelectedDate
     if (!isOtherDayOpen) this.app.setQuietly({ readinessEditMode: false, ...submittedDay })

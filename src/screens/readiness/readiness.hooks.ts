@@ -4,8 +4,8 @@ import { onDateSelected, onEach, onFirst, onSubmit } from '../../lib/hooks'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
-import { chooseReadinessDate } from '../common/readiness-date'
-import { leadTo } from '../common/scroll-to'
+import { buildReadinessDatePatch } from '../common/readiness-date'
+import { scrollToAndFocus } from '../common/scroll-to'
 
 /**
  * Binds the readiness form and the selection of its day. There is no form while the day is not loaded yet.
@@ -16,7 +16,7 @@ export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, 'data-readiness-form', submitted => app.readiness.submitReadiness(submitted))
   onFirst(root, 'data-readiness-edit', 'click', () => {
     app.update({ message: null, readinessEditMode: true })
-    leadTo(app.root.querySelector<HTMLElement>('[data-readiness-form] summary'))
+    scrollToAndFocus(app.root.querySelector<HTMLElement>('[data-readiness-form] summary'))
   })
   onFirst(root, 'data-readiness-today', 'click', () => openDay(app, todayValue()))
   onDateSelected(root, 'data-readiness-date', date => openDay(app, date))
@@ -49,8 +49,8 @@ function bindDraft(app: MobileApp, form: HTMLFormElement): void {
 function openDay(app: MobileApp, date: string): void {
   const day = normalizeDateValue(date)
   if (!day || day > todayValue()) return
-  app.update({ ...chooseReadinessDate(day), readinessEditMode: false })
-  app.readiness.readShownDay()
+  app.update({ ...buildReadinessDatePatch(day), readinessEditMode: false })
+  app.readiness.fetchShownDay()
 }
 
 /**

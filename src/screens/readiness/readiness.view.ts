@@ -19,12 +19,12 @@ import { findPendingReadiness } from '../../sync/pending-readiness'
 import type { FormDraftFields } from '../../types/form-draft'
 import type { ReadinessEntry, ReadinessObservationContext } from '../../types/readiness'
 import type { PendingSyncAction } from '../../types/sync'
-import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
+import { disableWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
-import { describeUnread } from '../common/not-loaded.view'
+import { describeNotLoaded } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
 import { renderReadinessFields } from './questionnaire.view'
-import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
+import { READINESS_PENDING_MESSAGE, renderAthleteReadinessTrendCard } from './readiness-trend.view'
 import { canShowReadinessForm, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
 import { renderReadinessSyncMenu } from './sync-menu.view'
 import {
@@ -74,7 +74,7 @@ export function renderReadinessScreen(state: AppState): Markup {
     ${renderDateSelection(day)}
     <section class="${isFormAvailable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
       ${renderUnsentDayLink(state, day)}
-      ${isFormAvailable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
+      ${isFormAvailable ? renderForm(state, day) : renderEmpty(describeNotLoaded(state), '')}
     </section>
     ${renderReadinessSyncMenu(state)}
     ${user.sex === 'female' && html`<div data-menstrual-journal></div>`}`
@@ -108,7 +108,7 @@ function renderHead(day: ShownDay): Markup {
   return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
-      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)} ${pendingWrite ? `· ${READINESS_WAITS}` : index}</span></summary>
+      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)} ${pendingWrite ? `· ${READINESS_PENDING_MESSAGE}` : index}</span></summary>
       <div>
         <p>${copy.hint}</p>
         <p>${copy.boundary}</p>
@@ -178,9 +178,9 @@ function renderForm(state: AppState, day: ShownDay): Markup {
             class="secondary-action"
             type="button"
             ${pendingWrite ? html`data-queue-open="${pendingWrite.id}"` : 'data-readiness-edit'}
-            ${lockWhileBusy(state.isBusy)}
+            ${disableWhileBusy(state.isBusy)}
           >${copy.edit}</button>`
-        : html`<button class="primary-action stays-visible" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', answers ? copy.saveChanges : copy.save)}</button>`
+        : html`<button class="primary-action stays-visible" ${disableWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', answers ? copy.saveChanges : copy.save)}</button>`
     }
   </form>`
 }

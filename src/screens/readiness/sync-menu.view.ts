@@ -1,7 +1,7 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 /**
@@ -19,7 +19,7 @@ export function renderReadinessSyncMenu(
   return html`<details class="card" data-keep="readiness update">
     <summary><span>Обновление <small>${saved} · ${describeQueue(pendingCount, invalidCount)}</small></span></summary>
     <div class="actions">
-      <button class="secondary-action" type="button" data-refresh ${lockWhileBusy(state.isBusy)}>Обновить данные</button>
+      <button class="secondary-action" type="button" data-refresh ${disableWhileBusy(state.isBusy)}>Обновить данные</button>
       <button class="secondary-action" type="button" data-sync ${(state.isSyncing || pendingCount === 0) && 'disabled'}>
         Отправить очередь${pendingCount > 0 && ` (${pendingCount})`}
       </button>

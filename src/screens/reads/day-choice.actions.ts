@@ -26,7 +26,7 @@ export class DaySelectionActions {
     const isChanged = day !== state.selectedDayDate || !isSameAthlete
     // Immediately shows that the meals are being loaded. The next render may be delayed, because the date
     // control keeps the focus.
-    if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isReadingDay: true })
+    if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isLoadingDay: true })
     app.update({
       // Removes the messages, because they belong to the previous athlete.
       ...(!isSameAthlete && { error: null, message: null }),

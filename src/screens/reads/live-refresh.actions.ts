@@ -77,8 +77,8 @@ export class LiveRefreshActions {
     const { app } = this
     const { selectedScreen } = app.state
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
-    app.readiness.readShownDay()
-    app.coachMessages.readMessageDays()
+    app.readiness.fetchShownDay()
+    app.coachMessages.refreshMessageDays()
     this.team.refreshTeam()
     if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
   }

@@ -83,16 +83,16 @@ export class RefreshActions {
     }
     this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
-    if (patch?.error) this.app.statusLines.isOfRead = true
+    if (patch?.error) this.app.statusLines.isFetchError = true
     if (this.isLatest(refresh)) this.scheduleRetryOfLost(refresh)
     if (!response || !patch?.data) return
     this.retryFailedReads(refresh)
-    app.account.followDeletionRequest()
+    app.account.revokeConsentAfterDeletionRequest()
     if (refresh.selection.selectedScreen !== 'dashboard') this.scheduleTeamRefresh()
     this.refetchLostAdaptation(response, patch.data)
     // Fetches the older reports to which the coach has responded. The refresh has loaded the coach entries of
     // all days, but only the reports of today.
-    app.coachMessages.readMessageDays()
+    app.coachMessages.refreshMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
     // The first refresh selects an athlete for the coach. Only in this case, the history and the meals of the
     // athlete must be fetched too.
@@ -151,7 +151,9 @@ export class RefreshActions {
   /** True if the visible error is that of a failed refresh. */
   isFailureShown(): boolean {
     const { state, statusLines } = this.app
-    return statusLines.isOfRead && this.shownFailure.error !== null && this.shownFailure.error === state.error
+    return (
+      statusLines.isFetchError && this.shownFailure.error !== null && this.shownFailure.error === state.error
+    )
   }
 
   private begin(isSilent: boolean): Refresh {
@@ -222,7 +224,7 @@ export class RefreshActions {
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     app.changeData(() => data)
-    app.readiness.dropSavedDrafts()
+    app.readiness.deleteSavedDrafts()
     app.executionReports.deleteAllSentDrafts()
     this.lastAppliedStart = refresh.beganAt
     app.connection.removeMissedReads(refresh.beganAt)
@@ -297,7 +299,7 @@ export class RefreshActions {
       refresh.mutation === app.assignedSessionMutationGeneration &&
       this.isLatestNutritionRequest(refresh)
     // Keeps the error of a failed write until the next operation.
-    const isWriteErrorShown = app.state.error !== null && !app.statusLines.isOfRead
+    const isWriteErrorShown = app.state.error !== null && !app.statusLines.isFetchError
     if (!isCurrent || isWriteErrorShown) return null
     const { savedAt } = app.state.data
     const shownFailure = {

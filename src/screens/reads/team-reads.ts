@@ -4,7 +4,7 @@ import { isCoachRole } from '../../lib/selection'
 import { isDayLoaded } from '../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import { readEach, storeOnce } from '../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../common/many-reads'
 import type { ScreenId } from '../common/state'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
@@ -79,7 +79,7 @@ export class TeamRefresh {
 
     this.isRunning = true
     try {
-      await storeOnce(app, async () => {
+      await runWithSingleSave(app, async () => {
         if (!isShownDayFetched) await fetchShownDay()
         await this.fetchDays(this.findDueDays(), isWanted)
         if (isShownDayFetched) await fetchShownDay()
@@ -131,7 +131,7 @@ export class TeamRefresh {
     afterEach = () => {},
   ): Promise<void> {
     const mayFetch = () => isWanted() && !this.app.refresh.mustTeamRequestsWait()
-    return readEach(days, MAX_CONCURRENT, mayFetch, async day => {
+    return runConcurrently(days, MAX_CONCURRENT, mayFetch, async day => {
       // Also fetches the plans of the day, but not more than once a minute. Only this request shows which
       // plans were removed.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.getFetchedAt(day, 'plans'))

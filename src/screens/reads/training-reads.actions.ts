@@ -15,7 +15,7 @@ import type {
   TrainingPlanMode,
 } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import { describeUnread } from '../common/not-loaded.view'
+import { describeNotLoaded } from '../common/not-loaded.view'
 import type { SignedInUser } from '../common/sign-in'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryActions } from './plan-history-reads'
@@ -122,10 +122,10 @@ export class TrainingReadActions {
         app.state.selectedDayDate === selectedDayDate &&
         app.assignedSessionMutationGeneration === mutation,
     }
-    const textBefore = describeUnread(app.state)
+    const textBefore = describeNotLoaded(app.state)
     await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.fetchOrJoin(refresh, domain)))
     // Renders if the text for missing data has changed, for example from "loading" to "not loaded".
-    const hasTextChanged = owner.isCurrent() && describeUnread(app.state) !== textBefore
+    const hasTextChanged = owner.isCurrent() && describeNotLoaded(app.state) !== textBefore
     if (hasTextChanged && !refresh.isOneOfMany) app.renderInBackground()
   }
 

@@ -11,7 +11,7 @@ import type {
   ExecutionResult,
 } from '../../types/training'
 import type { ExecutionBlockItem } from '../../types/training-day'
-import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
+import { disableWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 import { ACTUAL_FIELDS, type ActualField, renderNumberField } from './actual-fields.view'
 
@@ -34,7 +34,7 @@ export function renderCoachExecutionCorrectionForm(
         <input type="hidden" name="executionResultId" value="${result.id}">
         ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
         <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
-        <button class="primary-action" ${lockWhileBusy()}>${renderSaveLabel(`correction ${result.id}`, 'Сохранить исправление')}</button>
+        <button class="primary-action" ${disableWhileBusy()}>${renderSaveLabel(`correction ${result.id}`, 'Сохранить исправление')}</button>
       </form>
       ${renderHistory(result.corrections ?? [])}
     </div>

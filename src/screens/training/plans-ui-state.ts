@@ -65,7 +65,7 @@ export function createMobilePlansUiState(): PlansUiState {
 }
 
 /** Stores a `PlansUiState` for each athlete. Deletes all of them when another user signs in. */
-export class PlansUiMemory {
+export class PlansUiStates {
   private owner = ''
   private readonly byAthlete = new Map<string, PlansUiState>()
 
@@ -83,7 +83,7 @@ export class PlansUiMemory {
   }
 
   /** True if the coach has entered a reason for cancelling a session, for any athlete, and not sent it. */
-  hasTypedReason(): boolean {
+  hasUnsentReason(): boolean {
     this.resetForNewUser()
     const actions = [...this.byAthlete.values()].flatMap(({ sessionActions }) => [...sessionActions.values()])
     return actions.some(({ reason }) => reason.trim() !== '')

@@ -9,7 +9,7 @@ import {
 import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReading, type ReadingEnd } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
 import {
   buildActivityPatch,
   buildDayPayload,
@@ -32,18 +32,18 @@ export class WatchDayActions {
     const watch = requireLinkedWatch(app, { notAthleteMessage })
     if (!watch) return
     app.directWatch.service.clearStopped()
-    const reading = new DeviceReading(app, false, watch.isCurrent)
+    const reading = new DeviceReadOperation(app, false, watch.isCurrent)
     try {
       reading.begin('Читаю день напрямую с часов...')
       reading.end(await this.readAndSend(entryDate, reading))
     } catch (error) {
       reading.end({ error: getErrorMessage(error, DAY_NOT_READ_MESSAGE) })
     } finally {
-      reading.leave()
+      reading.releaseLock()
     }
   }
 
-  private async readAndSend(entryDate: string, reading: DeviceReading): Promise<ReadingEnd> {
+  private async readAndSend(entryDate: string, reading: DeviceReadOperation): Promise<DeviceReadOutcome> {
     const { directWatch, state } = this.app
     const { isCurrent } = reading
     const read = await this.readDirectWatchDailyWithServiceSession(entryDate)
@@ -55,7 +55,7 @@ export class WatchDayActions {
     const options = { probe: serviceResult, isCurrent }
     const outcome = await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
     if (outcome === 'skipped') return { error: READ_BUT_NOT_SAVED_MESSAGE }
-    await reading.readAgain()
+    await reading.refreshAfterWrites()
     const workoutCount = countStoredDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     return {
       message: formatDirectWatchDailySyncResultMessage(

@@ -3,7 +3,7 @@ import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-ackn
 import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 const MAX_DEVICES = 5
@@ -30,7 +30,7 @@ function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: bo
   const { bondState, id, name, rssi } = device
   return html`<li class="row watch-device ${isSelected && 'is-selected'}">
     <div><strong>${name ?? 'Bluetooth-устройство'}</strong> <small>${formatDirectWatchBondState(bondState)} · ${formatDirectWatchSignal(rssi)}</small></div>
-    <button class="secondary-action" type="button" data-direct-watch-select="${id}" ${lockWhileBusy(isBusy, isSelected)}>${isSelected ? 'Выбрано' : 'Выбрать'}</button>
+    <button class="secondary-action" type="button" data-direct-watch-select="${id}" ${disableWhileBusy(isBusy, isSelected)}>${isSelected ? 'Выбрано' : 'Выбрать'}</button>
   </li>`
 }
 

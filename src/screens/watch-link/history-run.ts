@@ -12,7 +12,7 @@ import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { DeviceReading, ReadingEnd } from '../common/device-reading'
+import type { DeviceReadOperation, DeviceReadOutcome } from '../common/device-reading'
 import { delay } from './coordinator-result'
 import { buildDayPayload, hasNoDataOfDay, READ_BUT_NOT_SAVED_MESSAGE } from './day-reading'
 import type { LinkedWatch } from './linked-watch'
@@ -48,13 +48,13 @@ export class HistoryRun {
   constructor(
     private readonly app: MobileApp,
     private readonly watch: LinkedWatch,
-    private readonly reading: DeviceReading,
+    private readonly reading: DeviceReadOperation,
   ) {
     const lastDays = Array.from({ length: TOTAL }, (_, back) => addDays(todayValue(), -back))
     this.days = lastDays.filter(day => !isExcludedDay(app.state.healthDataConsent, day))
   }
 
-  async run(): Promise<ReadingEnd> {
+  async run(): Promise<DeviceReadOutcome> {
     try {
       this.saveProgress(0, { lastHistorySyncStartedAt: new Date().toISOString() })
       this.reading.begin(`Первая синхронизация истории: 0 из ${TOTAL}.`)
@@ -81,7 +81,7 @@ export class HistoryRun {
   private async listAvailableDays(): Promise<readonly string[]> {
     const { authKeyHex, deviceId, isCurrent } = this.watch
     if (!isCurrent()) return []
-    this.reading.tell('Проверяю, за какие дни часы готовы отдать историю...')
+    this.reading.showProgress('Проверяю, за какие дни часы готовы отдать историю...')
     try {
       const { entryDates, fileCount, probe } = await readDirectWatchActivityInventory(deviceId, authKeyHex)
       if (!isCurrent()) return []
@@ -91,7 +91,7 @@ export class HistoryRun {
       this.fileCount = fileCount
       this.saveProgress(0)
       this.app.updateDirectWatchDiagnostic({ classicProbe: probe })
-      this.reading.tell(
+      this.reading.showProgress(
         fileCount > 0
           ? `Часы нашли данные: ${available.length} из ${TOTAL} дней.`
           : 'Список истории пустой, пробуем проверить дни напрямую.',
@@ -112,7 +112,7 @@ export class HistoryRun {
       if (!this.watch.isCurrent()) return
       const position = this.days.indexOf(day) + 1
       this.saveProgress(position - 1, { lastHistorySyncCurrentDate: day })
-      this.reading.tell(
+      this.reading.showProgress(
         withFullStop(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}`),
       )
       await this.syncDay(day)
@@ -154,7 +154,7 @@ export class HistoryRun {
     return this.app.directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
   }
 
-  private finish(): ReadingEnd {
+  private finish(): DeviceReadOutcome {
     const { availableDays, hasFailed, hasNewData, syncedDayCount } = this
     const isUpToDate = !hasNewData && !hasFailed && syncedDayCount > 0
     if (isUpToDate && this.wasSyncedBefore()) {
@@ -179,7 +179,7 @@ export class HistoryRun {
       : { message: this.describePartialHistory() }
   }
 
-  private fail(error: string): ReadingEnd {
+  private fail(error: string): DeviceReadOutcome {
     const isPartial = this.syncedDayCount > 0
     this.watch.updateConfig({
       lastHistorySyncError: error,

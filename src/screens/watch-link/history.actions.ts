@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReading } from '../common/device-reading'
+import { DeviceReadOperation } from '../common/device-reading'
 import { HistoryRun } from './history-run'
 import { requireLinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
@@ -21,7 +21,7 @@ export class WatchHistoryActions {
     })
     if (!watch) return
 
-    const reading = new DeviceReading(app, false, watch.isCurrent)
+    const reading = new DeviceReadOperation(app, false, watch.isCurrent)
     const run = new HistoryRun(app, watch, reading)
     directWatch.service.clearStopped()
     directWatch.directWatchHistorySyncInFlight = true
@@ -29,7 +29,7 @@ export class WatchHistoryActions {
       reading.end(await run.run())
     } finally {
       directWatch.directWatchHistorySyncInFlight = false
-      reading.leave()
+      reading.releaseLock()
     }
     if (!run.hasNewData || !watch.isCurrent()) return
     await directWatch.service.syncDirectWatchServiceSettings(WEATHER_ONLY)

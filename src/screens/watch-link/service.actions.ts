@@ -18,7 +18,7 @@ import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReading, type ReadingEnd } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
 import { captureSignIn } from '../common/sign-in'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
 import {
@@ -100,7 +100,7 @@ export class WatchServiceActions {
     }
 
     if (!isSilent) this.clearStopped()
-    const reading = new DeviceReading(app, isSilent, watch.isCurrent)
+    const reading = new DeviceReadOperation(app, isSilent, watch.isCurrent)
     directWatch.directWatchServiceSyncInFlight = true
     try {
       reading.begin('Передаю задачу фоновой синхронизации часов...')
@@ -109,14 +109,14 @@ export class WatchServiceActions {
       return outcome
     } finally {
       directWatch.directWatchServiceSyncInFlight = false
-      reading.leave()
+      reading.releaseLock()
     }
   }
 
   private async runSync(
     watch: LinkedWatch,
     options: DirectWatchServiceSyncOptions,
-  ): Promise<{ outcome: ServiceSyncOutcome; status: ReadingEnd }> {
+  ): Promise<{ outcome: ServiceSyncOutcome; status: DeviceReadOutcome }> {
     try {
       const response = await runServiceSync(watch, options)
       if (!response) return { outcome: FAILED_SYNC, status: {} }
@@ -170,7 +170,7 @@ export class WatchServiceActions {
   }
 
   async stopDirectWatchForegroundService(): Promise<void> {
-    const reading = new DeviceReading(this.app, false, captureSignIn(this.app).isCurrent)
+    const reading = new DeviceReadOperation(this.app, false, captureSignIn(this.app).isCurrent)
     this.stoppedWatch = captureLinkedWatch(this.app)
     reading.begin('Останавливаю служебный режим часов...')
     try {
@@ -185,7 +185,7 @@ export class WatchServiceActions {
       this.clearStopped()
       reading.end({ error: getErrorMessage(error, 'Не удалось остановить служебный режим часов.') })
     } finally {
-      reading.leave()
+      reading.releaseLock()
     }
   }
 
@@ -212,7 +212,7 @@ export class WatchServiceActions {
 function getStatusMessage(
   { result, weatherError }: ServiceResponse,
   { error, isBusy, isOk }: ServiceSyncOutcome,
-): ReadingEnd {
+): DeviceReadOutcome {
   if (error !== null) return { error: formatDirectWatchCoordinatorReason(error) }
   if (isBusy && !isOk) return { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }
   if (!result) {

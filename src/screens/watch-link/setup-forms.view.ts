@@ -5,7 +5,7 @@
 import { getDirectWatchWeatherFallbackCity } from '../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { lockWhileBusy } from '../common/busy-controls'
+import { disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 export function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfig, place: string): Markup {
@@ -13,7 +13,7 @@ export function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfi
     <label>Запасной город погоды
       <input name="weatherCity" value="${getDirectWatchWeatherFallbackCity(config)}" placeholder="если геолокация недоступна" autocomplete="off" data-direct-watch-weather-city>
     </label>
-    <button class="secondary-action" data-direct-watch-weather-save ${lockWhileBusy(isBusy)}>Сохранить запасной город</button>
+    <button class="secondary-action" data-direct-watch-weather-save ${disableWhileBusy(isBusy)}>Сохранить запасной город</button>
   </form>`
 }
 
@@ -30,6 +30,6 @@ export function renderKeyForm(
     <label>Ключ часов
       <input name="watchKey" type="password" placeholder="${authKeyHex ? 'ключ сохранён' : '32 hex-символа'}" autocomplete="off" autocapitalize="off" spellcheck="false" data-direct-watch-auth-key>
     </label>
-    <button class="secondary-action" data-direct-watch-auth-key-save ${lockWhileBusy(isBusy)}>Сохранить ключ</button>
+    <button class="secondary-action" data-direct-watch-auth-key-save ${disableWhileBusy(isBusy)}>Сохранить ключ</button>
   </form>`
 }

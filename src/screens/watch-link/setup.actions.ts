@@ -12,7 +12,7 @@ import {
 } from '../../storage/direct-watch-config'
 import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../storage/watch-owners'
 import type { MobileApp } from '../app/mobile-app'
-import { captureKeptForm } from '../common/element-state'
+import { createFormReset } from '../common/element-state'
 import { beginOperation } from '../common/user-operation'
 import { runWatchOperation } from './watch-step'
 
@@ -122,7 +122,7 @@ export class WatchSetupActions {
       return
     }
     const { isCurrent } = app.captureSignedInUser()
-    const clearKeptForm = captureKeptForm(app.root, form)
+    const clearKeptForm = createFormReset(app.root, form)
     const config = withoutDirectWatchErrors(loadDirectWatchConfig())
     const storedOwner = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
     // Keeps an open question about the owner if the same key is entered again. The timestamp of the question
@@ -144,7 +144,7 @@ export class WatchSetupActions {
 
   async saveDirectWatchWeatherLocation(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    const clearKeptForm = captureKeptForm(app.root, form)
+    const clearKeptForm = createFormReset(app.root, form)
     const city = form.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')?.value ?? ''
     const operation = beginOperation(app, 'saveDirectWatchWeatherLocation', {
       describeView: ({ selectedScreen }) => selectedScreen,

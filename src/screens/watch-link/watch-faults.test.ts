@@ -4,7 +4,7 @@ import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-s
 import { useFaultServer } from '../../../tests/fault-server'
 import { KNOWN_SCHEDULES } from '../../../tests/watch-faults/known-schedules'
 import { createSchedule, describeStep, type Step } from '../../../tests/watch-faults/schedule'
-import { WatchWearers } from '../../../tests/watch-faults/wearers'
+import { SharedPhone } from '../../../tests/watch-faults/wearers'
 
 const SCHEDULES = countSchedules(20)
 
@@ -36,9 +36,9 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   vi.stubEnv('TZ', 'UTC')
   vi.clearAllTimers()
   vi.setSystemTime(evening)
-  const wearers = new WatchWearers(getServer())
+  const wearers = new SharedPhone(getServer())
   await wearers.start()
-  for (const step of steps) await wearers.take(step)
+  for (const step of steps) await wearers.runStep(step)
   const complaints = await wearers.findLosses()
   if (complaints.length === 0) {
     await wearers.recover()

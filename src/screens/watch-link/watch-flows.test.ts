@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import {
-  beginInTheEvening,
-  lastSaid,
-  line,
+  connection,
+  getLastStatusText,
   phone,
   readConfig,
   readDay,
   readHistory,
   server,
+  setUpEveningTests,
   TODAY,
   TOMORROW,
   watch,
@@ -20,7 +20,7 @@ import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostic
 import { createDefaultHealthDataConsent } from '../../privacy/health-data-consent'
 import type { MobileUser } from '../../types/session'
 
-beginInTheEvening()
+setUpEveningTests()
 
 /** Lets the phone read the watch in the background. */
 async function readInBackground(): Promise<void> {
@@ -31,19 +31,21 @@ const countFiles = (date: string) => watch.filesBetween(date, date).length
 
 it('reads a day and deletes its files from the watch, then reports no new files at the next sync', async () => {
   await readDay()
-  expect(lastSaid()).toMatch(/^Данные часов обновлены.*2 тренировки$/)
+  expect(getLastStatusText()).toMatch(/^Данные часов обновлены.*2 тренировки$/)
   expect(countFiles(TODAY)).toBe(0)
   expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
   await readDay()
-  expect(lastSaid()).toBe('Дневные данные проверены, новых файлов нет.')
+  expect(getLastStatusText()).toBe('Дневные данные проверены, новых файлов нет.')
   expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
 })
 
 it('shows that the data is stored on the phone if the watch is read while offline', async () => {
-  line.state = 'is cut'
+  connection.state = 'is cut'
   for (const read of [readDay, () => phone.finish(phone.app.deviceHealth.syncDeviceHealth(TODAY))]) {
     await read()
-    expect(lastSaid()).toMatch(/^Данные часов сохранены локально\. Отправим при появлении интернета\./)
+    expect(getLastStatusText()).toMatch(
+      /^Данные часов сохранены локально\. Отправим при появлении интернета\./,
+    )
   }
 })
 
@@ -179,7 +181,7 @@ it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
     const files = countFiles(TODAY)
     phone.refusedPath = path
     await readDay()
-    expect(lastSaid()).toBe('Данные часов считаны, но не сохранены.')
+    expect(getLastStatusText()).toBe('Данные часов считаны, но не сохранены.')
     await readHistory()
     expect(readConfig()).toMatchObject({
       lastHistorySyncStatus: path.endsWith('workouts') ? 'partial' : 'error',
@@ -202,7 +204,7 @@ it('syncs the history, and keeps its stored outcome if a second sync finds nothi
     lastHistorySyncSuccessDays: 3,
     lastHistorySyncAvailableDays: 3,
   }
-  expect(phone.said).toContain('История часов загружена: все доступные дни 3 из 3.')
+  expect(phone.statusTexts).toContain('История часов загружена: все доступные дни 3 из 3.')
   expect(readConfig()).toMatchObject(outcome)
   expect(watch.files).toEqual([])
 
@@ -214,12 +216,12 @@ it('stops the history sync if the watch rejects the key, and clears the error wh
   const authKeyHex = watch.showNewKey()
   const probe = vi.spyOn(phone.phone.directWatch, 'probeClassicSession')
   await readHistory()
-  expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
+  expect(getLastStatusText()).toBe('Ключ не от этих часов (auth).')
   expect(probe).toHaveBeenCalledTimes(1)
   // Without a list of days, the sync tries the first day and stops there.
   probe.mockRejectedValueOnce(new Error('Нет связи'))
   await readHistory()
-  expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
+  expect(getLastStatusText()).toBe('Ключ не от этих часов (auth).')
   expect(probe).toHaveBeenCalledTimes(3)
   expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'error' })
 
@@ -233,13 +235,13 @@ it('stops the history sync if the watch rejects the key, and clears the error wh
 })
 
 it('stops the history sync after the first queued day, and syncs the rest when it is started again online', async () => {
-  line.state = 'is cut'
+  connection.state = 'is cut'
   await readHistory()
   // The workouts and the summary of the first day.
   expect(phone.modules.loadQueue()).toHaveLength(2)
   expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'partial', lastHistorySyncSuccessDays: 1 })
   expect(countFiles(TODAY)).toBeGreaterThan(0)
-  line.state = 'works'
+  connection.state = 'works'
   await phone.finish(phone.app.queue.tryFlushQueue())
   await phone.wait(3)
   // One file is left: its day samples around midnight also belong to yesterday, which was not read yet.
@@ -371,8 +373,8 @@ it('reports no error shortly after midnight, when the new day has no files yet',
   expect(coordinator.result).toBeNull()
   expect(readConfig().lastActivitySyncStatus).toBe('ok')
   await readDay(TOMORROW)
-  expect(lastSaid()).toBe('Дневные данные проверены, новых файлов нет.')
-  expect(readConfig().lastActivitySyncDiagnostic).toBe(lastSaid())
+  expect(getLastStatusText()).toBe('Дневные данные проверены, новых файлов нет.')
+  expect(readConfig().lastActivitySyncDiagnostic).toBe(getLastStatusText())
 })
 
 it('refuses to read a day during the history sync, and marks the sync as partial after a restart', async () => {
@@ -395,7 +397,7 @@ it('completes a manual sync even if the app looks for background results at the 
     await background.processDirectWatchBackgroundSyncResult()
   }
   await phone.finish(reading)
-  expect(phone.said).toContainEqual(expect.stringMatching(/^Данные часов обновлены/))
+  expect(phone.statusTexts).toContainEqual(expect.stringMatching(/^Данные часов обновлены/))
 })
 
 it('shows a text instead of the reason code if the sync service refuses to read the watch', async () => {
@@ -403,9 +405,9 @@ it('shows a text instead of the reason code if the sync service refuses to read 
   const refusal = { blockedReason: 'missing-config', requested: false }
   vi.spyOn(phone.phone.directWatch.coordinator, 'start').mockReturnValue(refusal)
   for (const read of [() => service.syncDirectWatchServiceSettings(), () => day.syncDirectWatch(TODAY)]) {
-    phone.said.length = 0
+    phone.statusTexts.length = 0
     await phone.finish(read())
-    expect(lastSaid()).toBe('нет настройки часов')
+    expect(getLastStatusText()).toBe('нет настройки часов')
   }
 })
 
@@ -413,11 +415,13 @@ it('shows a message instead of waiting forever if a sync with the watch hangs', 
   const { day, service } = phone.app.directWatch
   phone.phone.directWatch.coordinator.readingMs = Infinity
   await phone.finish(service.syncDirectWatchServiceSettings())
-  expect(lastSaid()).toBe('Фоновая синхронизация часов запущена. Данные появятся после завершения очереди.')
+  expect(getLastStatusText()).toBe(
+    'Фоновая синхронизация часов запущена. Данные появятся после завершения очереди.',
+  )
   expect(readConfig()).toMatchObject({ lastServiceStatus: 'synced', lastServiceSyncedAt: null })
   phone.phone.directWatch.coordinator.stop()
   await phone.finish(day.syncDirectWatch(TODAY))
-  expect(lastSaid()).toMatch(/^Часы подключились, но данных за выбранный день не пришло/)
+  expect(getLastStatusText()).toMatch(/^Часы подключились, но данных за выбранный день не пришло/)
   await phone.finish(day.syncDirectWatch(TODAY))
-  expect(lastSaid()).toBe('Часы уже синхронизируются. Данные обновятся автоматически.')
+  expect(getLastStatusText()).toBe('Часы уже синхронизируются. Данные обновятся автоматически.')
 })

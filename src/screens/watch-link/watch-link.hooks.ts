@@ -4,7 +4,7 @@ import { onEach, onSubmit } from '../../lib/hooks'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
-import { leadIntoMiddle } from '../common/scroll-to'
+import { scrollToCenterAndFocus } from '../common/scroll-to'
 import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
 /** Binds the buttons and forms of the watch panel. */
@@ -55,5 +55,5 @@ function showNextSetupStep(root: HTMLElement): void {
     : authKeyHex
       ? 'data-direct-watch-worn'
       : 'data-direct-watch-auth-key'
-  leadIntoMiddle(root.querySelector<HTMLElement>(`details [${attribute}]`))
+  scrollToCenterAndFocus(root.querySelector<HTMLElement>(`details [${attribute}]`))
 }

@@ -17,7 +17,7 @@ import {
 import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { lockWhileBusy, lockWhileReading } from '../common/busy-controls'
+import { disableDuringDeviceRead, disableWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderWatchSyncDevicePicker } from './device-picker.view'
 import { renderFacts } from './facts.view'
@@ -44,9 +44,9 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
       ${renderWeatherForm(state, config, 'watch')}
       ${renderKeyForm(state, config, 'watch')}
       <div class="actions">
-        <button class="secondary-action" type="button" data-direct-watch-scan ${lockWhileReading(state)}>Найти часы</button>
-        <button class="secondary-action" type="button" data-keep="watch-service-status" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Проверить состояние</button>
-        <button class="secondary-action" type="button" data-direct-watch-service-stop ${lockWhileBusy(state.isBusy, !isDirectWatchServiceRunning(config, serviceStatus))}>Остановить автообновление</button>
+        <button class="secondary-action" type="button" data-direct-watch-scan ${disableDuringDeviceRead(state)}>Найти часы</button>
+        <button class="secondary-action" type="button" data-keep="watch-service-status" data-direct-watch-service-status ${disableWhileBusy(state.isBusy)}>Проверить состояние</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-stop ${disableWhileBusy(state.isBusy, !isDirectWatchServiceRunning(config, serviceStatus))}>Остановить автообновление</button>
       </div>
       ${renderWatchSyncDevicePicker(state, config)}
       <p class="muted"><strong>Прямое подключение</strong> Здесь можно заменить часы, обновить город, проверить статус и остановить фоновую синхронизацию.</p>
@@ -65,8 +65,8 @@ function renderOwnerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: 
     <strong>${time} эти часы носили только вы?</strong>
     <p>На часах могут быть шаги, сон и тренировки другого спортсмена. До ответа часы не читаются.</p>
     <div class="actions">
-      <button class="secondary-action" type="button" data-direct-watch-worn="yes" ${lockWhileBusy(isBusy)}>Да, записи мои</button>
-      <button class="secondary-action" type="button" data-direct-watch-worn="no" ${lockWhileBusy(isBusy)}>Нет, начать с подключения</button>
+      <button class="secondary-action" type="button" data-direct-watch-worn="yes" ${disableWhileBusy(isBusy)}>Да, записи мои</button>
+      <button class="secondary-action" type="button" data-direct-watch-worn="no" ${disableWhileBusy(isBusy)}>Нет, начать с подключения</button>
     </div>
   </section>`
 }
@@ -80,7 +80,7 @@ function renderOwnerAnswer({ isBusy }: AppState, ownSince: string): Markup {
     <span class="kicker">Записи на часах</span>
     <strong>Читаем записи с ${formatDateTime(ownSince)}</strong>
     <div class="actions">
-      <button class="secondary-action" type="button" data-direct-watch-worn-again ${lockWhileBusy(isBusy)}>Часы и раньше носили вы?</button>
+      <button class="secondary-action" type="button" data-direct-watch-worn-again ${disableWhileBusy(isBusy)}>Часы и раньше носили вы?</button>
     </div>
   </section>`
 }
@@ -90,7 +90,7 @@ function renderOwnerAnswer({ isBusy }: AppState, ownSince: string): Markup {
  * another device read is running.
  */
 function disableWithoutLinkedWatch(state: AppState, config: DirectWatchConfig): Markup {
-  return isDirectWatchLinked(config) ? lockWhileReading(state) : html`disabled`
+  return isDirectWatchLinked(config) ? disableDuringDeviceRead(state) : html`disabled`
 }
 
 function renderHistory(state: AppState, config: DirectWatchConfig): Markup {

@@ -1,10 +1,10 @@
 import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReading, type ReadingEnd } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
 import { captureSignIn } from '../common/sign-in'
 
-export interface WatchOperationResult extends ReadingEnd {
+export interface WatchOperationResult extends DeviceReadOutcome {
   /** Changes to the diagnostic data of the watch. */
   diagnosticPatch?: Partial<DirectWatchDiagnosticState>
 }
@@ -19,7 +19,7 @@ export async function runWatchOperation(
   failure: string,
   step: () => Promise<WatchOperationResult>,
 ): Promise<void> {
-  const reading = new DeviceReading(app, false, captureSignIn(app).isCurrent)
+  const reading = new DeviceReadOperation(app, false, captureSignIn(app).isCurrent)
   try {
     reading.begin(progress)
     const { diagnosticPatch, ...status } = await step()
@@ -28,6 +28,6 @@ export async function runWatchOperation(
   } catch (error) {
     reading.end({ error: getErrorMessage(error, failure) })
   } finally {
-    reading.leave()
+    reading.releaseLock()
   }
 }

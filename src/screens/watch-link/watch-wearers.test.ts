@@ -2,13 +2,13 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WristWatch } from '../../../phone/wrist-watch'
 import {
-  beginInTheEvening,
-  lastSaid,
+  getLastStatusText,
   phone,
   readConfig,
   readDay,
   readHistory,
   server,
+  setUpEveningTests,
   signIn,
   TODAY,
   TOMORROW,
@@ -18,7 +18,7 @@ import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostic
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import type { MobileUser } from '../../types/session'
 
-beginInTheEvening()
+setUpEveningTests()
 
 it("doesn't send data of the previous athlete's watch after another athlete has signed in", async () => {
   const { directWatch } = phone.phone
@@ -66,7 +66,7 @@ describe('a watch with a new owner', () => {
     const files = watch.files.map(({ id }) => id)
     expect(phone.phone.directWatch.coordinator.status.enabled).toBe(false)
     for (const read of [readDay, readHistory]) await read()
-    expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
+    expect(getLastStatusText()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
     expect(await fetchDates(next)).toEqual([])
 
     answerOwnerQuestion(false)
@@ -120,7 +120,7 @@ describe('a watch with a new owner', () => {
       readHistory,
     ]) {
       await read()
-      expect(lastSaid()).toBe(DIRECT_WATCH_NOTHING_NEW_MESSAGE)
+      expect(getLastStatusText()).toBe(DIRECT_WATCH_NOTHING_NEW_MESSAGE)
       expect(state.error).toBe(null)
     }
     expect(readConfig().lastActivitySyncStatus).toBe('warning')
@@ -137,7 +137,7 @@ describe('a watch with a new owner', () => {
     vi.setSystemTime(new Date(`${TOMORROW}T21:00:00`))
     setup.reopenOwnerQuestion()
     await readDay(TOMORROW)
-    expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
+    expect(getLastStatusText()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
     answerOwnerQuestion(false)
     expect(readConfig()).toMatchObject({ ownSince })
     setup.reopenOwnerQuestion()

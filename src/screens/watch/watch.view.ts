@@ -8,7 +8,7 @@ import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workouts/w
 import { html, type Markup } from '../../lib/markup'
 import { isDayLoaded } from '../../lib/training/day-coverage'
 import { renderEmpty } from '../common/empty.view'
-import { describeUnread } from '../common/not-loaded.view'
+import { describeNotLoaded } from '../common/not-loaded.view'
 import type { AppState } from '../common/state'
 import { renderAppleHealthDisclosure } from '../device-health/apple-health-disclosure.view'
 import { renderWatchMetricDetailScreen } from './day/metric-detail.view'
@@ -43,7 +43,7 @@ export function renderWatchesScreen(state: AppState): Markup {
   const heartRateSamples = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
   const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
-  const notLoadedMessage = isDayLoaded(state, athleteId, date, 'devices') ? null : describeUnread(state)
+  const notLoadedMessage = isDayLoaded(state, athleteId, date, 'devices') ? null : describeNotLoaded(state)
   return html`${renderWatchParametersCard(summary, heartRateSamples, state, date, notLoadedMessage)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
     ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, notLoadedMessage)}

@@ -8,7 +8,7 @@ import {
   saveNutritionCanteenCreateIntent,
 } from '../../../storage/nutrition/store-records'
 import type { MobileApp } from '../../app/mobile-app'
-import { captureKeptForm } from '../../common/element-state'
+import { createFormReset } from '../../common/element-state'
 import { MAX_INVITATION_HOURS } from './canteens.view'
 
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'
@@ -46,7 +46,7 @@ export class CanteenActions {
         'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',
       )
     }
-    const clearForm = captureKeptForm(app.root, form)
+    const clearForm = createFormReset(app.root, form)
     const isCreated = await app.nutrition.writes.runNutritionMutation(
       'Столовая создана. Теперь можно подготовить рацион.',
       async api => {
@@ -75,7 +75,7 @@ export class CanteenActions {
       return app.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
     }
 
-    const clearForm = captureKeptForm(app.root, form)
+    const clearForm = createFormReset(app.root, form)
     const receipt = await app.nutrition.writes.runNutritionMutation('Одноразовое приглашение создано.', api =>
       api.createNutritionCanteenInvitation(
         canteenId,

@@ -2,7 +2,7 @@ import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import type { NutritionDay, NutritionInvitationReceipt } from '../../../types/nutrition'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
 export const MAX_INVITATION_HOURS = 168
@@ -24,7 +24,7 @@ export function renderNutritionCanteenSetup({
     <label>Часовой пояс
       <input name="timeZone" value="Europe/Sofia" autocapitalize="none" spellcheck="false" required>
     </label>
-    <button class="primary-action" ${lockWhileBusy(isBusy, false, isOnline)}>Создать столовую</button>
+    <button class="primary-action" ${disableWhileBusy(isBusy, false, isOnline)}>Создать столовую</button>
   </form>`
 }
 
@@ -57,7 +57,7 @@ export function renderNutritionCanteenMemberSetup(
         <label>Срок действия, часов
           <input name="expiresInHours" value="48" ${numberInput({ min: 1, max: MAX_INVITATION_HOURS })} required>
         </label>
-        <button class="${receipt ? 'secondary-action' : 'primary-action'}" ${lockWhileBusy(isBusy, false, isOnline)}>Создать приглашение</button>
+        <button class="${receipt ? 'secondary-action' : 'primary-action'}" ${disableWhileBusy(isBusy, false, isOnline)}>Создать приглашение</button>
       </form>
       ${receipt && renderReceipt(receipt)}
     </div>

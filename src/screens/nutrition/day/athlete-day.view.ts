@@ -8,7 +8,7 @@ import type {
   NutritionAthleteOrderView,
   NutritionIntakeStatus,
 } from '../../../types/nutrition'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
@@ -100,6 +100,6 @@ export function renderNutritionIntakeButton(
     data-nutrition-meal="${mealId}"
     data-nutrition-order="${orderId}"
     data-nutrition-version="${version}"
-    ${lockWhileBusy(isBusy, !isServed, isOnline)}
+    ${disableWhileBusy(isBusy, !isServed, isOnline)}
   >${label}</button>`
 }

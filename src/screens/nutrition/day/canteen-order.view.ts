@@ -15,7 +15,7 @@ import {
 } from '../../../lib/nutrition/formats'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
 import { renderDishesToCook } from '../dish.view'
@@ -53,7 +53,7 @@ export function renderCanteenNutritionOrder(
     ${restrictions && html`<p class="note is-warning"><span>Для кухни: <strong>${restrictions}</strong></span></p>`}
     ${
       status === 'sent' &&
-      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
+      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}`
   const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
@@ -140,7 +140,7 @@ function renderMeal(
         data-nutrition-issue="${meal.id}"
         data-nutrition-order="${orderId}"
         data-nutrition-version="${version}"
-        ${lockWhileBusy(state.isBusy, isLocked)}
+        ${disableWhileBusy(state.isBusy, isLocked)}
       >${isDone ? 'Выдано' : 'Отметить выдачу'}</button>
     </div>
   </details>`

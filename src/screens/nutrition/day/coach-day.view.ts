@@ -16,7 +16,7 @@ import { isTeamLoaded } from '../../../lib/training/day-coverage'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { renderEmpty } from '../../common/empty.view'
-import { renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { renderNutritionCanteenMemberSetup, renderNutritionCanteenSetup } from '../canteens/canteens.view'
 import type { NutritionUiState } from '../nutrition-ui'
@@ -77,7 +77,7 @@ function renderTarget(state: AppState, nutrition: NutritionCoachDay, athleteId: 
 }
 
 function renderNoAthlete(state: AppState): Markup {
-  return renderEmptyOrUnread(
+  return renderEmptyOrNotLoaded(
     state,
     isTeamLoaded(state),
     'Нет связанного спортсмена',

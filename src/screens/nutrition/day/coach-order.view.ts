@@ -22,7 +22,7 @@ import type {
   NutritionOrderVersion,
 } from '../../../types/nutrition'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNutritionProgressStatus, renderNutritionStatus } from '../chips.view'
@@ -152,13 +152,13 @@ function renderActions(
 ): Markup {
   const { id } = order
   if (current.status !== 'draft') {
-    return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, hasUnsavedChanges)}>Изменить рацион</button>`
+    return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${disableWhileBusy(isBusy, hasUnsavedChanges)}>Изменить рацион</button>`
   }
   const isReady = isNutritionVersionReadyToSend(current)
   const unconfirmed = countUnconfirmedDishes(current)
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
-    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || hasUnsavedChanges, isOnline)}>Отправить в столовую</button>
+    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${disableWhileBusy(isBusy, !isReady || hasUnsavedChanges, isOnline)}>Отправить в столовую</button>
     ${renderUnsentWarning(order, current)}
     <p class="muted">${checks}</p>
     ${unconfirmed > 0 && html`<p class="muted" data-nutrition-unconfirmed>Без отметок о проверке рецептуры и аллергенов — блюд: ${unconfirmed}. Отметьте каждое в задании ниже и сохраните.</p>`}

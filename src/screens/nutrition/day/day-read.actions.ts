@@ -23,7 +23,7 @@ export function getNutritionDayKey({
 }
 
 export class DayReadActions {
-  /** The number of the latest request. Only this request resets `isReadingDay`. */
+  /** The number of the latest request. Only this request resets `isLoadingDay`. */
   private loadingSequence = 0
 
   constructor(private readonly app: MobileApp) {}
@@ -45,7 +45,7 @@ export class DayReadActions {
       getNutritionDayKey(selectedAthleteId ? state : { ...state, selectedAthleteId })
     const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })
     const isCurrent = (): boolean =>
-      sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
+      sequence === app.nutrition.nutritionRefreshSequence && operation.isSameView()
     const showEnd = this.beginLoading()
     const { error: formerError } = app.state
 
@@ -75,7 +75,7 @@ export class DayReadActions {
         return null
       }
       operation.end({ error: toFriendlyError(error), message: this.describeStoredDay() })
-      app.statusLines.isOfRead = true
+      app.statusLines.isFetchError = true
       return false
     }
   }
@@ -99,14 +99,14 @@ export class DayReadActions {
     const { app } = this
     this.loadingSequence += 1
     const reading = this.loadingSequence
-    app.nutrition.changeUi({ isReadingDay: true })
+    app.nutrition.changeUi({ isLoadingDay: true })
     const { data, selectedDayDate, selectedScreen } = app.state
     const isEmpty = !this.findStoredDay()
     const stored = restoreTodaysNutrition(data, selectedDayDate)
     if (stored !== data) app.changeData(() => stored)
     if (selectedScreen === 'nutrition' && isEmpty) app.renderInBackground()
     return () => {
-      if (reading === this.loadingSequence) app.nutrition.changeUi({ isReadingDay: false })
+      if (reading === this.loadingSequence) app.nutrition.changeUi({ isLoadingDay: false })
     }
   }
 }

@@ -6,10 +6,10 @@ import type { NutritionUiState } from '../nutrition-ui'
 /** Renders a placeholder for a day that is being loaded, or for which no data is stored. */
 export function renderNoNutritionDay(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
-  { isReadingDay }: Pick<NutritionUiState, 'isReadingDay'>,
+  { isLoadingDay }: Pick<NutritionUiState, 'isLoadingDay'>,
 ): Markup {
   return renderEmpty(
-    isBusy || isReadingDay ? 'Загружаю питание' : 'Нет данных за выбранный день',
+    isBusy || isLoadingDay ? 'Загружаю питание' : 'Нет данных за выбранный день',
     isOnline
       ? 'Нажмите «Обновить» или выберите другую дату.'
       : 'Подключитесь к интернету, чтобы загрузить этот день.',

@@ -1,4 +1,4 @@
-import { REACTION_MS } from '../../common/scroll-to'
+import { TAP_BLOCK_MS } from '../../common/scroll-to'
 
 /** After a meal was issued, taps at the same position are ignored until the user has paused for this time. */
 const REPEATED_TAP_MS = 1_000
@@ -58,7 +58,7 @@ export class IssueTaps {
   /**
    * Remembers which buttons a render moves. Call this before the render, and the returned function after it.
    */
-  followButtons(root: HTMLElement): () => void {
+  trackMovedButtons(root: HTMLElement): () => void {
     const before = listButtonPositions(root)
     return () => {
       if (before.length === 0) return
@@ -69,7 +69,7 @@ export class IssueTaps {
       this.formerButtons = formerButtons
       setTimeout(() => {
         if (this.formerButtons === formerButtons) this.formerButtons = []
-      }, REACTION_MS)
+      }, TAP_BLOCK_MS)
     }
   }
 }

@@ -130,7 +130,7 @@ export class KitchenActions {
     if (!order || !meal || isIssued) return
     const message = `Нажатие не засчитано: ${order.athleteServiceCode} ещё ждёт (${getNutritionMealTitle(meal)}).`
     app.setQuietly({ message })
-    app.statusLines.show()
+    app.statusLines.updateStatusLines()
   }
 
   /**

@@ -151,7 +151,7 @@ export class DraftActions {
       return
     }
     this.app.setQuietly({ error: null, message: null, nutritionDrafts: this.withDraft(edited) })
-    if (renderMealInPlace(this.app, form, edited, mealId)) this.app.statusLines.show()
+    if (renderMealInPlace(this.app, form, edited, mealId)) this.app.statusLines.updateStatusLines()
     else this.app.render()
   }
 

@@ -3,7 +3,7 @@ import type {
   NutritionDraftError,
   NutritionFieldLocation,
 } from '../../../lib/nutrition/order/draft-validation'
-import { leadIntoMiddle } from '../../common/scroll-to'
+import { scrollToCenterAndFocus } from '../../common/scroll-to'
 
 /**
  * Returns the error with its location, such as "Обед, «Уха». Блюдо конфликтует с …" (lunch, fish soup: the
@@ -28,7 +28,7 @@ export function scrollToInvalidField(
   const dish = named?.readOnly && named.closest('[data-nutrition-draft-item]')
   const field = dish ? dish.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]') : named
   if (!form || !field) return
-  leadIntoMiddle(field)
+  scrollToCenterAndFocus(field)
   validateNumberFields(form)
   field.reportValidity()
 }

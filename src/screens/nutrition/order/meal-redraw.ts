@@ -2,7 +2,7 @@ import { setMarkup } from '../../../lib/markup'
 import { updateConfirmationCheckboxes } from '../../../lib/nutrition/order/draft-confirmations'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
-import { rememberParts, restoreParts } from '../../common/element-state'
+import { captureElementStates, restoreElementStates } from '../../common/element-state'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
 import { updateDraftForm } from './draft-form-marks'
 import { renderNutritionCoachMealFields } from './meal-editor.view'
@@ -25,14 +25,14 @@ export function renderMealInPlace(
   if (!meal || !mealElement || !app.root.contains(form)) return false
 
   const { nutritionUi } = app.nutrition
-  const elementStates = rememberParts(mealElement)
+  const elementStates = captureElementStates(mealElement)
   setMarkup(
     mealElement,
     renderNutritionCoachMealFields(meal, meals.length > 1, canteenId, nutritionUi, codes),
   )
   bindOrderHooks(app, mealElement)
   bindCatalogChoiceHooks(app, mealElement)
-  restoreParts(mealElement, elementStates)
+  restoreElementStates(mealElement, elementStates)
   updateConfirmationCheckboxes(form, draft)
   updateDraftForm(app, form, draft, form)
   return true

@@ -21,7 +21,7 @@ import {
   type NutritionOrder,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachMealEditor } from './meal-editor.view'
@@ -46,7 +46,7 @@ export function renderNutritionCoachEditor(
   const isOfWeek = isNutritionWeekDraftKey(key)
   const unsupported = codes.filter(code => !isNutritionKitchenRestrictionCode(code))
   const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && nutritionUi.week.saving)
-  const lock = lockWhileBusy(false, isLocked)
+  const lock = disableWhileBusy(false, isLocked)
   const hasUnsavedChanges = Object.hasOwn(state.nutritionDrafts, key)
   const { restrictions, workspace } = nutritionUi.week
   const knownRestrictions = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
@@ -70,8 +70,8 @@ export function renderNutritionCoachEditor(
     </fieldset>
     <p class="note is-warning is-last" data-nutrition-dirty-note ${!hasUnsavedChanges && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
     <footer class="save-bar is-last ${!hasUnsavedChanges && 'is-unchanged'}" ${isOfWeek && 'hidden'}>
-      <button class="primary-action" ${lockWhileBusy(false, isLocked || draft.hasVersionConflict, state.isOnline)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
-      ${hasMenuToReturnTo(draft, hasUnsavedChanges, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
+      <button class="primary-action" ${disableWhileBusy(false, isLocked || draft.hasVersionConflict, state.isOnline)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
+      ${hasMenuToReturnTo(draft, hasUnsavedChanges, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${disableWhileBusy(state.isBusy)}>Отменить правку</button>`}
     </footer>
   </form>`
 }
@@ -143,10 +143,10 @@ function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, 
     ${
       isConfirmed
         ? html`<div class="actions">
-            <button class="secondary-action" type="button" data-nutrition-continue-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Сохранить мои правки поверх версии ${conflictServerVersion}</button>
-            <button class="secondary-action" type="button" data-nutrition-reload-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Отбросить мои изменения и начать со свежей версии</button>
+            <button class="secondary-action" type="button" data-nutrition-continue-edit="${sourceOrderId}" ${disableWhileBusy(isBusy)}>Сохранить мои правки поверх версии ${conflictServerVersion}</button>
+            <button class="secondary-action" type="button" data-nutrition-reload-edit="${sourceOrderId}" ${disableWhileBusy(isBusy)}>Отбросить мои изменения и начать со свежей версии</button>
           </div>`
-        : html`<button class="secondary-action" type="button" data-nutrition-refresh-conflict="${key}" ${lockWhileBusy(isBusy)}>Повторить загрузку свежей версии</button>`
+        : html`<button class="secondary-action" type="button" data-nutrition-refresh-conflict="${key}" ${disableWhileBusy(isBusy)}>Повторить загрузку свежей версии</button>`
     }
   </div>`
 }

@@ -15,7 +15,7 @@ import { canDiscardNutritionDraft } from '../../../lib/nutrition/week/week-days'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
-import { letBeSeen } from '../../common/scroll-to'
+import { blockTapsBriefly } from '../../common/scroll-to'
 import { describeNutritionDraftError, scrollToInvalidField } from './faulty-field'
 
 const OUTDATED_ORDER_MESSAGE = 'Рацион уже изменён. Обновите данные.'
@@ -161,7 +161,7 @@ export class OrderActions {
     next.scrollIntoView({ block: 'center', behavior: 'instant' })
     // Ignores taps for a moment, because a double tap would send the menu. This also works if the screen is
     // rendered again in between.
-    letBeSeen(root)
+    blockTapsBriefly(root)
     return true
   }
 

@@ -1,7 +1,7 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/scroll-to'
+import { scrollToAndFocus } from '../../common/scroll-to'
 import { updateDraftForm } from './draft-form-marks'
 
 export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
@@ -18,7 +18,7 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   onClickWithValue(root, 'data-nutrition-edit', orderId => {
     orders.editNutritionOrder(orderId)
     const forms = [...app.root.querySelectorAll<HTMLElement>('[data-nutrition-draft-form]')]
-    leadTo(forms.find(({ dataset }) => dataset['nutritionDraftForm'] === orderId))
+    scrollToAndFocus(forms.find(({ dataset }) => dataset['nutritionDraftForm'] === orderId))
   })
   onClickWithValue(root, 'data-nutrition-cancel-edit', key => orders.cancelNutritionEdit(key))
   onClickWithValue(root, 'data-nutrition-reload-edit', orderId =>

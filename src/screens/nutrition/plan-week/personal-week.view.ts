@@ -7,7 +7,7 @@ import {
 import { nutritionWeekDates } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
@@ -27,10 +27,10 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
   const startDate = week.startDate ?? state.selectedDayDate
   return html`<div class="stack" data-nutrition-personal-week>
     <section class="fields has-date" aria-label="Выбор недели">
-      <label class="date-button"><span class="for-readers">Начало недели</span> <input type="date" value="${startDate}" ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
+      <label class="date-button"><span class="for-readers">Начало недели</span> <input type="date" value="${startDate}" ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
       ${
         isCoach &&
-        html`<label><span class="for-readers">Спортсмен</span> <select ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
+        html`<label><span class="for-readers">Спортсмен</span> <select ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
       }
     </section>
     ${renderDayStrip(
@@ -38,12 +38,12 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
       state.selectedDayDate,
       nutritionWeekDates(startDate).map(date => ({
         date,
-        attributes: html`${lockWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
+        attributes: html`${disableWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
         status: describeDay(week.response, date),
       })),
       'card rows day-list',
     )}
-    <button class="text-action" type="button" ${lockWhileBusy(state.isBusy, week.loading, state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
+    <button class="text-action" type="button" ${disableWhileBusy(state.isBusy, week.loading, state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
     ${week.error && html`<p class="note is-error" role="alert">${week.error} Дневной экран по-прежнему доступен.</p>`}
     <p class="muted">${describeWeek(week, state.isOnline)}</p>
     ${isCoach && html`<p class="muted">Черновики и снятые назначения не показаны как действующее меню. Изменение, назначение и история личного плана доступны на сайте KALDRIN в разделе «Питание».</p>`}

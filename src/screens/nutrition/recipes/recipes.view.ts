@@ -20,7 +20,7 @@ export function renderNutritionRecipeCatalogScreen(
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
   // True if the list of canteens may not be loaded yet. It belongs to the data of the day.
-  const isUnread = nutritionUi.isReadingDay || (isOnline && !nutrition)
+  const isUnread = nutritionUi.isLoadingDay || (isOnline && !nutrition)
   if (!canteen && isUnread) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {
     return renderEmpty(

@@ -18,7 +18,7 @@ import type {
   NutritionNutrientKey,
   NutritionReferenceBodyMass,
 } from '../../../types/nutrition'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
 /** Renders the form for a daily target. `version` contains the initial values. */
@@ -41,7 +41,7 @@ export function renderNutritionDailyTargetForm(
     data-nutrition-daily-target-athlete-id="${athleteId}"
     data-nutrition-daily-target-date="${selectedDayDate}"
   >
-    <fieldset class="stack" ${lockWhileBusy(isBusy, !isAllowed, isOnline)}>
+    <fieldset class="stack" ${disableWhileBusy(isBusy, !isAllowed, isOnline)}>
       <label>Контекст дня
         <select name="dayContext" data-nutrition-daily-target-field="dayContext" required>
           ${renderOptions(NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS, version?.dayContext ?? 'single_session')}

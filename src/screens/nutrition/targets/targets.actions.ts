@@ -3,7 +3,7 @@ import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/targets/
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/scroll-to'
+import { scrollToAndFocus } from '../../common/scroll-to'
 
 /**
  * Saves, publishes and withdraws the daily target, which says how much energy and nutrients an athlete should
@@ -71,7 +71,7 @@ export class TargetActions {
    */
   private scrollToCard(targetId: string): void {
     const form = this.app.root.querySelector(`[data-nutrition-daily-target-id="${CSS.escape(targetId)}"]`)
-    leadTo(form?.closest<HTMLElement>('[data-nutrition-daily-target-card]'))
+    scrollToAndFocus(form?.closest<HTMLElement>('[data-nutrition-daily-target-card]'))
   }
 
   /**

@@ -6,7 +6,7 @@ import type {
   NutritionDailyTargetProjection,
   NutritionDailyTargetVersion,
 } from '../../../types/nutrition'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from './comparison.view'
 import { renderNutritionDailyTargetForm } from './target-form.view'
@@ -99,7 +99,7 @@ function renderActions(
     older && canCancel && renderWithdrawButton(target, older),
   ].filter(Boolean)
   if (buttons.length === 0) return null
-  return html`<fieldset class="stack" ${lockWhileBusy(isBusy, false, isOnline)}>
+  return html`<fieldset class="stack" ${disableWhileBusy(isBusy, false, isOnline)}>
     <p class="note" role="status" data-nutrition-daily-target-unsaved hidden>Сначала сохраните черновик цели.</p>
     <div class="actions">${buttons}</div>
   </fieldset>`

@@ -19,7 +19,7 @@ import type { NutritionCanteen, NutritionOrder, NutritionOrderVersion } from '..
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionMeal } from '../dish.view'
 import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
@@ -119,7 +119,7 @@ function renderDayActions(state: AppState, week: NutritionWeekUi, workspace: Nut
 }
 
 function lockDay({ isBusy }: AppState, { loading, saving }: NutritionWeekUi, isLocked = false): Markup {
-  return lockWhileBusy(isBusy, loading || saving || isLocked)
+  return disableWhileBusy(isBusy, loading || saving || isLocked)
 }
 
 function renderTarget(state: AppState, workspace: NutritionWeekWorkspace): Markup {

@@ -19,7 +19,7 @@ import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
-import { leadIntoMiddle } from '../../common/scroll-to'
+import { scrollToCenterAndFocus } from '../../common/scroll-to'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { describeNutritionDraftError, scrollToInvalidField } from '../order/faulty-field'
 
@@ -49,7 +49,7 @@ export class WeekSaveActions {
       app.nutrition.week.days.setSelectedDay(undecided)
       const error = `${formatShortDate(undecided)}: день изменился на сервере. Решите, что станет с вашими правками, и сохраните неделю ещё раз.`
       app.refuse(error)
-      leadIntoMiddle(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
+      scrollToCenterAndFocus(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
       return
     }
     for (const draft of drafts) {
@@ -81,7 +81,7 @@ export class WeekSaveActions {
       // Scrolls to the refresh button, which is in a section that may be collapsed. The week can't be saved
       // without a refresh.
       const refresh = isChanged && app.root.querySelector<HTMLElement>('[data-nutrition-week-refresh]')
-      if (refresh && operation.owner.isCurrent()) leadIntoMiddle(refresh)
+      if (refresh && operation.owner.isCurrent()) scrollToCenterAndFocus(refresh)
     }
   }
 

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../../lib/markup'
 import type { NutritionImportPreview } from '../../../lib/nutrition/week/menu-table'
 import { nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { countNamedDishes, getNutritionWeekDayDraft } from '../../../lib/nutrition/week/week-days'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import type { NutritionWeekUi } from '../nutrition-ui'
 
@@ -25,20 +25,20 @@ export function renderNutritionWeekTools(state: AppState, week: NutritionWeekUi)
 
 function renderTemplates(state: AppState, week: NutritionWeekUi): Markup {
   const isHeld = week.loading || week.saving
-  const lock = lockWhileBusy(state.isBusy, isHeld)
+  const lock = disableWhileBusy(state.isBusy, isHeld)
   return html`
     <p class="muted">Личные шаблоны хранятся на сервере. Цели, заметки и подтверждения не переносятся. Ограничения берутся из других меню спортсмена.</p>
     <label>Название шаблона <input maxlength="100" placeholder="Например, базовая неделя" value="${week.templateName}" ${lock} data-nutrition-template-name></label>
-    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-template-save>Сохранить шаблон</button>
+    <button class="secondary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-template-save>Сохранить шаблон</button>
     <label>Мои шаблоны <select ${lock} data-nutrition-template-select>
       <option value="">Выберите шаблон</option>
       ${week.templates.map(({ id, name }) => html`<option value="${id}" ${id === week.selectedTemplateId && 'selected'}>${name}</option>`)}
     </select></label>
-    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !week.response)} data-nutrition-template-apply>Загрузить в неделю</button>`
+    <button class="secondary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld || !week.response)} data-nutrition-template-apply>Загрузить в неделю</button>`
 }
 
 function renderImport(state: AppState, week: NutritionWeekUi): Markup {
-  const lock = lockWhileBusy(state.isBusy, week.loading || week.saving)
+  const lock = disableWhileBusy(state.isBusy, week.loading || week.saving)
   return html`
     <label>CSV / TSV / JSON <input type="file" accept=".csv,.tsv,.json,text/csv,text/tab-separated-values,application/json" ${lock} data-nutrition-week-file></label>
     <p class="muted">До 250 КБ / 250 строк. Excel: скопируйте ячейки и вставьте ниже; .xlsx не поддерживается. Колонки: День, Приём, Время, Блюдо, Граммы, Аллергены. День: 1–7 или дата недели.</p>
@@ -63,6 +63,6 @@ function renderPreview(state: AppState, week: NutritionWeekUi, preview: Nutritio
         ${unread.length > 0 && html`<p class="note">Не прочитаны колонки: ${unread.map(name => name || 'без названия').join(', ')}.</p>`}
         <ul class="bullets">${rows.slice(0, MAX_PREVIEW_ROWS).map(({ allergens, day, dish, grams, meal }) => html`<li>${day} · ${meal} · ${dish} · ${grams} г${allergens && ` · Аллергены: ${allergens}`}</li>`)}</ul>
         ${hidden > 0 && html`<p>И ещё ${hidden} строк.</p>`}
-        <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-import-apply>Применить к черновику</button>`
+        <button class="primary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld)} data-nutrition-import-apply>Применить к черновику</button>`
   }</div>`
 }

@@ -13,7 +13,7 @@ import {
 } from '../../../storage/nutrition/week-workspaces'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../../types/nutrition-week'
-import { Door } from '../../common/door'
+import { FeatureActions } from '../../common/door'
 import type { NutritionWeekUi } from '../nutrition-ui'
 import { describeChangedDays } from './changed-days'
 import { WeekDayActions } from './week-days.actions'
@@ -31,7 +31,7 @@ const TYPING_PAUSE_MS = 1000
  * The week planner: a coach plans seven days for one athlete and one canteen. Its unsaved changes are in
  * local storage (the "workspace") until the server has saved them.
  */
-export class WeekActions extends Door {
+export class WeekActions extends FeatureActions {
   readonly days = new WeekDayActions(this.app)
   readonly saves = new WeekSaveActions(this.app)
   readonly table = new WeekTableActions(this.app)

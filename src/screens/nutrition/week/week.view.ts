@@ -15,7 +15,7 @@ import { formatCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
@@ -46,7 +46,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
       state.selectedDayDate,
       nutritionWeekDates(workspace.startDate).map(date => ({
         date,
-        attributes: html`${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-week-day="${date}"`,
+        attributes: html`${disableWhileBusy(state.isBusy, isHeld)} data-nutrition-week-day="${date}"`,
         status: describeDay(week, date),
       })),
     )}
@@ -64,7 +64,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
     <p class="muted is-last">Семь дней для одного спортсмена. Сохранение создаёт только черновики: отправка столовой и публикация спортсмену выполняются отдельно.</p>
     <footer class="save-bar is-last ${Object.keys(workspace.drafts).length === 0 && 'is-unchanged'}">
       <span data-nutrition-week-dirty>${describeChangedDays(workspace)}</span>
-      <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !canWrite)} data-nutrition-week-save>Сохранить неделю</button>
+      <button class="primary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld || !canWrite)} data-nutrition-week-save>Сохранить неделю</button>
     </footer>
   </div>`
 }
@@ -83,7 +83,7 @@ function renderWeekSelection(
   canteens: readonly NutritionCanteen[],
 ): Markup {
   const isHeld = week.loading || week.saving
-  const lock = lockWhileBusy(state.isBusy, isHeld)
+  const lock = disableWhileBusy(state.isBusy, isHeld)
   const dates = nutritionWeekDates(startDate)
   // Opens the section if the week could not be loaded, because it contains the refresh button.
   const canTryAgain = state.isOnline && isWeekMissing(week)
@@ -103,8 +103,8 @@ function renderWeekSelection(
           ${canteens.map(({ id, name }) => html`<option value="${id}" ${id === canteenId && 'selected'}>${name}</option>`)}
         </select></label>
         <div class="actions">
-          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-week-refresh>Обновить неделю</button>
-          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !week.response, state.isOnline)} data-nutrition-week-copy>Копировать на следующую неделю</button>
+          <button class="secondary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-week-refresh>Обновить неделю</button>
+          <button class="secondary-action" type="button" ${disableWhileBusy(state.isBusy, isHeld || !week.response, state.isOnline)} data-nutrition-week-copy>Копировать на следующую неделю</button>
         </div>
       </div>
     </details>

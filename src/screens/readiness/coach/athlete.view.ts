@@ -12,7 +12,7 @@ import {
 } from '../../../lib/training/day/execution-texts'
 import { isOutcomeKnown, isTeamLoaded } from '../../../lib/training/day-coverage'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
-import { describeDayStatus, type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { describeDayStatus, type LoadingState, renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
 import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
@@ -24,7 +24,7 @@ import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 export function renderAthletesScreen(state: AppState): Markup {
   const athlete = getSelectedAthlete(state) ?? state.data.athletes[0]
   if (!athlete) {
-    return renderEmptyOrUnread(
+    return renderEmptyOrNotLoaded(
       state,
       isTeamLoaded(state),
       'Спортсменов пока нет',
@@ -41,7 +41,7 @@ export function renderAthletesScreen(state: AppState): Markup {
 
 /** Renders the plan, completion and load of the selected day. */
 export function renderCoachAthleteDayBrief(
-  state: Pick<AppState, 'data' | 'selectedDayDate'> & ReadsState,
+  state: Pick<AppState, 'data' | 'selectedDayDate'> & LoadingState,
   athleteId: string,
 ): Markup {
   const { selectedDayDate } = state

@@ -16,7 +16,7 @@ import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { ReadinessEntry } from '../../../types/readiness'
 import { renderScoreRing } from '../../common/badges.view'
-import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
+import { describeNotLoaded, type LoadingState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { renderCoachReadinessChartSettings } from './chart-settings.view'
 import { renderCoachReadinessMetricChart, toNumberOrNull } from './metric-chart.view'
@@ -29,7 +29,7 @@ type OverviewState = Pick<
   | 'selectedAthleteId'
   | 'selectedDayDate'
 > &
-  ReadsState
+  LoadingState
 
 /**
  * Renders the latest readiness entry of an athlete and the charts that the coach has selected. A green score is
@@ -43,7 +43,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       <header class="card-head">
         <div>
           <p class="kicker">Готовность</p>
-          <h3>${isLoaded ? 'Пока нет записей' : describeUnread(state)}</h3>
+          <h3>${isLoaded ? 'Пока нет записей' : describeNotLoaded(state)}</h3>
           ${isLoaded && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
         </div>
         <strong class="card-figure">—</strong>
@@ -60,7 +60,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const isTodayNotLoaded = isStale && !isDayLoaded(state, athleteId, todayValue(), 'readiness')
   // True if `context` only says that the score has no reasons. It is then only for screen readers.
   const hasNothingToAdd = !isStale && latest.explanation.length === 0
-  const context = isTodayNotLoaded ? describeUnread(state) : formatReadinessContext(latest)
+  const context = isTodayNotLoaded ? describeNotLoaded(state) : formatReadinessContext(latest)
   return html`<section
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"

@@ -15,8 +15,8 @@ import { areCompetitionsLoaded, isTeamLoaded } from '../../../lib/training/day-c
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderDateBadge } from '../../common/badges.view'
-import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
-import { describeUnread, type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { disableWhileBusy, renderSaveLabel } from '../../common/busy-controls'
+import { describeNotLoaded, type LoadingState, renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
 
@@ -27,13 +27,13 @@ const MAX_SHOWN_COMPETITIONS = 30
  * enter its results.
  */
 export function renderCalendarScreen(
-  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'> & ReadsState,
+  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'> & LoadingState,
   athleteId: string | null,
 ): Markup {
   const isCoach = isCoachRole(state.session.user?.role)
   const athlete = isCoach ? getCoachContextAthlete(state, athleteId) : null
   if (isCoach && !athlete) {
-    return renderEmptyOrUnread(
+    return renderEmptyOrNotLoaded(
       state,
       isTeamLoaded(state),
       'Выберите спортсмена',
@@ -47,13 +47,13 @@ export function renderCalendarScreen(
   const counts =
     isLoaded || competitions.length > 0
       ? `${competitions.length} соревнований · ${plans.length} планов старта`
-      : describeUnread(state)
+      : describeNotLoaded(state)
   return html`
     ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
     ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
     ${
       competitions.length === 0
-        ? renderEmptyOrUnread(state, isLoaded, 'Календарь пуст', 'Обновите данные с сервера.')
+        ? renderEmptyOrNotLoaded(state, isLoaded, 'Календарь пуст', 'Обновите данные с сервера.')
         : html`<div class="card rows starts">${competitions
             .slice(0, MAX_SHOWN_COMPETITIONS)
             .map(competition =>
@@ -83,7 +83,7 @@ export function renderCompetitionResultForm(
       <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
       <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3" maxlength="${MAX_RESULT_NOTE_LENGTH}"></textarea></label>
     </div>
-    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
+    <button class="primary-action" ${disableWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
   </form>`
 }
 

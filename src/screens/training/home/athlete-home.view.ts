@@ -30,12 +30,12 @@ import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readines
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, PartialCoachDaySummary } from '../../../types/training-day'
 import { renderDateBadge, renderScoreRing } from '../../common/badges.view'
-import { canRead, describeDayStatus, type ReadsState } from '../../common/not-loaded.view'
+import { canLoad, describeDayStatus, type LoadingState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import {
-  NEWER_ANSWERS_WAIT,
-  READINESS_WAITS,
+  NEWER_ANSWERS_PENDING_MESSAGE,
+  READINESS_PENDING_MESSAGE,
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
@@ -51,7 +51,7 @@ const MISSING_ENTRY: ReadinessFactorRow = {
   severity: 'watch',
 }
 
-type HomeState = Pick<AppState, 'data' | 'queue' | 'session'> & ReadsState
+type HomeState = Pick<AppState, 'data' | 'queue' | 'session'> & LoadingState
 
 /**
  * Renders the first screen of an athlete. It always shows today, even if another day is selected on the other
@@ -80,13 +80,13 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   const arePlansLoaded = plans.length > 0 || isDayLoaded(state, athleteId, date, 'plans')
   // Shows the readiness overview also if the data can't be loaded, for example without a network, because the
   // athlete can still answer today's questions.
-  const canShowReadiness = !canRead(state) || isDayLoaded(state, athleteId, date, 'readiness')
+  const canShowReadiness = !canLoad(state) || isDayLoaded(state, athleteId, date, 'readiness')
   const cancelledNames = renderCancelledSessions(plans)
   const cancelled = summary.sessionCount > 0 && cancelledNames
   const isMissing = !readinessEntry && !isReadinessPending
   const overview =
     (canShowReadiness || readinessEntry || isReadinessPending) &&
-    (arePlansLoaded || !canRead(state)) &&
+    (arePlansLoaded || !canLoad(state)) &&
     renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
       isReadinessPending,
       isOutcomeKnown: isKnown,
@@ -150,12 +150,12 @@ export function renderAthleteTodayReadinessOverview(
             ? html`
               <strong>${renderScoreRing(readinessEntry.score)} <span class="for-readers">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
               <small class="${advice && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
-              ${isReadinessPending && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
+              ${isReadinessPending && html`<small>${NEWER_ANSWERS_PENDING_MESSAGE}</small>`}`
             : isMissing
               ? html`
               <strong><span>готовность не заполнена</span></strong>
               <small>заполни готовность до тренировки</small>`
-              : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_WAIT : READINESS_WAITS}</strong>`
+              : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_PENDING_MESSAGE : READINESS_PENDING_MESSAGE}</strong>`
         }
       </div>
       ${

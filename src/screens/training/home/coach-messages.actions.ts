@@ -3,7 +3,7 @@ import { getUnacknowledgedContactStops } from '../../../lib/diary/contact-stops'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
-import { readEach, storeOnce } from '../../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../../common/many-reads'
 
 const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
 
@@ -25,7 +25,7 @@ export class CoachMessageActions {
    * Fetches the plans and reports of the days to which the coach's messages belong. The reports contain which
    * responses the athlete has acknowledged. Without them, all old responses would look new.
    */
-  async readMessageDays(): Promise<void> {
+  async refreshMessageDays(): Promise<void> {
     if (this.isLoading || !this.findMissingDay()) return
     const { isCurrent } = this.app.captureSignedInUser()
     let shownStops = 0
@@ -44,7 +44,7 @@ export class CoachMessageActions {
     }
     this.isLoading = true
     try {
-      await storeOnce(this.app, () => readEach(this.listMissingDays(), 1, isCurrent, readDay))
+      await runWithSingleSave(this.app, () => runConcurrently(this.listMissingDays(), 1, isCurrent, readDay))
     } finally {
       this.isLoading = false
     }

@@ -16,13 +16,13 @@ import {
 } from '../../../lib/training/plans/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { compareNewestFirst } from '../../../lib/training/training-records'
-import { lockWhileBusy } from '../../common/busy-controls'
-import { type ReadsState, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { disableWhileBusy } from '../../common/busy-controls'
+import { type LoadingState, renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
 
 type MessagesScreenState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'queue' | 'session'> &
-  ReadsState
+  LoadingState
 
 /** Renders all messages of the coach. Responses that the athlete has not acknowledged come first. */
 export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Markup {
@@ -61,7 +61,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
       }
       ${
         items.length + changeCount === 0 &&
-        renderEmptyOrUnread(
+        renderEmptyOrNotLoaded(
           state,
           isLoaded,
           'Сообщений пока нет',
@@ -110,7 +110,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
       unread
         ? html`<div class="actions">
             ${openPlan}
-            <button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy()}>Ознакомился</button>
+            <button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${disableWhileBusy()}>Ознакомился</button>
           </div>`
         : openPlan
     }

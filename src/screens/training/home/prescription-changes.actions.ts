@@ -31,7 +31,7 @@ export class PrescriptionChangeActions {
       write.fail(toFriendlyError(error))
       return
     }
-    if (!write.outdateReads()) return
+    if (!write.invalidateReads()) return
     // Marks the change as acknowledged before the refresh, which may fail. Otherwise the athlete would be
     // asked again.
     app.changeData(data => ({

@@ -10,7 +10,7 @@ import { isWorkoutLink } from '../../../storage/valid-snapshot'
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { readEach, storeOnce } from '../../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../../common/many-reads'
 import type { SignedInUser } from '../../common/sign-in'
 import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 
@@ -45,7 +45,7 @@ export async function fetchListedReports(app: MobileApp): Promise<void> {
     if (isWanted() && areReportsLoaded(app, plan) && isOutcomeUnknown(app, plan))
       await fetchWorkoutLinks(app, owner, plan)
   }
-  await storeOnce(app, () => readEach(missing, MAX_PARALLEL_REQUESTS, isWanted, readPlan))
+  await runWithSingleSave(app, () => runConcurrently(missing, MAX_PARALLEL_REQUESTS, isWanted, readPlan))
   // Allows the days to be requested again if the user has left the list, because this stops the requests.
   if (!isWanted()) for (const id of requestedIds) plansUi.requestedReportIds.delete(id)
   if (!isWanted() || app.state.data === data) return

@@ -8,7 +8,7 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/plans/session-
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { hasExerciseDraft } from '../assigned-exercise-edit'
 import { formatCancellation, renderCancelledPlanSessionContent } from '../cancelled-session.view'
@@ -47,7 +47,7 @@ export function renderPlanCard(
       <p>Источник назначения</p>
       <strong>${templateName}</strong>
     </footer>
-    <button class="text-action is-danger" type="button" data-remove-assigned-plan="${plan.id}" ${lockWhileBusy()}>Снять это назначение</button>
+    <button class="text-action is-danger" type="button" data-remove-assigned-plan="${plan.id}" ${disableWhileBusy()}>Снять это назначение</button>
   </article>`
 }
 

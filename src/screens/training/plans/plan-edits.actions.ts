@@ -68,7 +68,7 @@ export class PlanEditActions {
     })
     try {
       const response = await withTimeout(write.operation.owner.api.removeAssignedPlan(plan.id))
-      if (!write.outdateReads()) return
+      if (!write.invalidateReads()) return
       const isKept = response?.historyPreserved === true
       write.succeed(
         data => withoutPlan(data, plan, isKept),
@@ -77,7 +77,7 @@ export class PlanEditActions {
     } catch (error) {
       return write.fail(toFriendlyError(error))
     }
-    if (!write.operation.isInView()) return
+    if (!write.operation.isSameView()) return
     this.refreshDay(plan, ['plans', 'execution', 'prescriptionChanges'])
     app.nutrition.day.refreshNutritionData(true)
   }
@@ -109,7 +109,7 @@ export class PlanEditActions {
       const response = await withTimeout(
         write.operation.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change),
       )
-      if (!write.outdateReads()) return
+      if (!write.invalidateReads()) return
       const changed = readChangedPlanOrThrow(response, plan)
       const confirmed = findSession(changed, sessionId)
       if (confirmed?.status !== status || (confirmed.statusRevision ?? -1) < expectedRevision) {
@@ -122,10 +122,10 @@ export class PlanEditActions {
     } catch (error) {
       const isStale = error instanceof MobileApiError && error.statusCode === 409
       write.fail(isStale ? copy.stale : copy.failed)
-      if (isStale && write.operation.isInView()) this.refreshDay(plan, ['plans', 'execution'])
+      if (isStale && write.operation.isSameView()) this.refreshDay(plan, ['plans', 'execution'])
       return
     }
-    if (write.operation.isInView()) this.refreshDay(plan, ['plans', 'execution', 'prescriptionChanges'])
+    if (write.operation.isSameView()) this.refreshDay(plan, ['plans', 'execution', 'prescriptionChanges'])
   }
 
   /**
@@ -183,7 +183,7 @@ export class PlanEditActions {
         currentTargets === enteredTargets
           ? { assignedPlan: currentPlan }
           : await withTimeout(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
-      if (!write.outdateReads()) return
+      if (!write.invalidateReads()) return
       const changed = readChangedPlanOrThrow(response, { id, athleteId })
       const saved = findScheduledExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')

@@ -5,7 +5,7 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/plans/session-
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { showBusyState } from '../../common/busy-controls'
+import { updateBusyControls } from '../../common/busy-controls'
 import { bindTrainingAbbreviationHints } from '../abbreviation-hints'
 import { updateAssignedExercisePendingControls } from '../assigned-exercise-edit'
 import { keepInPlace } from '../keep-in-place'
@@ -69,7 +69,7 @@ export function renderAndBindContent(
   // Restores drafts before controls are disabled, because the values of disabled controls are not restored.
   bindDailyWorkflowFormDrafts(content, app.state)
   updateAssignedExercisePendingControls(app, content)
-  showBusyState(content, app.state)
+  updateBusyControls(content, app.state)
 }
 
 /** Stores the state of the editors and panels in `plansUi`, then removes the content. */

@@ -14,7 +14,7 @@ import {
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'
-import { describeUnread, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { describeNotLoaded, renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import { renderDayPicker } from '../day-select.view'
 import { getActiveHistoryCoverage } from '../history-coverage'
@@ -37,7 +37,7 @@ export function renderPlansScreen(
 ): Markup {
   const athlete = getCoachContextAthlete(state, athleteId)
   if (!athlete) {
-    return renderEmptyOrUnread(
+    return renderEmptyOrNotLoaded(
       state,
       isTeamLoaded(state),
       'Выберите спортсмена',
@@ -149,7 +149,7 @@ function renderCurrentPlans(
     </header>
     ${
       plans.length === 0
-        ? renderEmptyOrUnread(
+        ? renderEmptyOrNotLoaded(
             state,
             isDayLoaded(state, selectedAthleteId, todayValue(), 'plans'),
             'Текущих назначений нет',
@@ -163,7 +163,7 @@ function renderCurrentPlans(
             shown.length === 0 &&
             renderEmpty('На выбранную дату нет активного плана', 'Выберите другой день текущего назначения.')
           }
-          ${!areAllDaysLoaded && html`<p class="muted">Следующие дни: ${describeUnread(state)}</p>`}`
+          ${!areAllDaysLoaded && html`<p class="muted">Следующие дни: ${describeNotLoaded(state)}</p>`}`
     }
   </section>`
 }

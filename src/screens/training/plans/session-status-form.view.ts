@@ -3,7 +3,7 @@ import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 
 export const MAX_REASON_LENGTH = 1000
@@ -29,7 +29,7 @@ export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: A
       <p class="muted">${copy.scope}</p>
       ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${MAX_REASON_LENGTH}"></textarea></label>`}
       <div class="actions">
-        <button class="${isCancelled ? 'secondary-action' : 'danger-action'}" ${lockWhileBusy()}>${label}</button>
+        <button class="${isCancelled ? 'secondary-action' : 'danger-action'}" ${disableWhileBusy()}>${label}</button>
         <button class="secondary-action" type="button" data-session-status-back>${copy.back}</button>
       </div>
     </form>

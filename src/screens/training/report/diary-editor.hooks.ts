@@ -1,5 +1,5 @@
 import { onEach } from '../../../lib/hooks'
-import { letBeSeen } from '../../common/scroll-to'
+import { blockTapsBriefly } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'
@@ -84,7 +84,7 @@ function bindSaveButton(save: HTMLElement, place: HTMLElement, session: HTMLElem
     session.addEventListener(event, () => {
       if (isSticky() || !updateStickiness()) return
       // Ignores taps on the button for half a second, because it has just appeared over another control.
-      letBeSeen(save)
+      blockTapsBriefly(save)
     })
   }
 }

@@ -26,7 +26,7 @@ import { ServerDayRecords } from '../../../sync/server-day-records'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadIntoMiddle, letBeSeen } from '../../common/scroll-to'
+import { blockTapsBriefly, scrollToCenterAndFocus } from '../../common/scroll-to'
 import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
@@ -78,7 +78,7 @@ export class ExecutionReportActions {
       if (submitError === NOT_ANSWERED) this.scrollToCompletionQuestion()
       return
     }
-    if (!validateSessionCard(card)) return letBeSeen(card)
+    if (!validateSessionCard(card)) return blockTapsBriefly(card)
 
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
@@ -309,21 +309,21 @@ export class ExecutionReportActions {
    */
   private scrollToCard({ operation, sessionKey }: SessionReport): void {
     const { deferredTrainingRender, root } = this.app
-    if (!operation.isInView() || deferredTrainingRender) return
+    if (!operation.isSameView() || deferredTrainingRender) return
     const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
     if (card?.dataset['executionSessionKey'] !== sessionKey) return
     card.scrollIntoView()
-    letBeSeen(card)
+    blockTapsBriefly(card)
   }
 
   /** Scrolls to the first question of the diary, which is far above the save button. */
   private scrollToCompletionQuestion(): void {
     const selector = '[data-execution-session-key][open] [data-diary-completion]'
-    leadIntoMiddle(this.app.root.querySelector<HTMLElement>(selector))
+    scrollToCenterAndFocus(this.app.root.querySelector<HTMLElement>(selector))
   }
 
   private refreshReports({ blocks, operation }: SessionReport): void {
-    if (!operation.isInView()) return
+    if (!operation.isSameView()) return
     const { app } = this
     const plan = getAssignedPlanById(app.state, String(blocks[0]?.body['assignedPlanId']))
     app.reads.refreshTrainingData({

@@ -29,10 +29,10 @@ import type { DeviceWorkout } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { renderEmpty } from '../../common/empty.view'
-import { describeUnread, renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { describeNotLoaded, renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
-import { NEWER_ANSWERS_WAIT } from '../../readiness/readiness-trend.view'
+import { NEWER_ANSWERS_PENDING_MESSAGE } from '../../readiness/readiness-trend.view'
 import { renderUnacknowledgedStops } from '../contact-stops.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
@@ -80,7 +80,7 @@ export function renderAthleteExecutionScreen(
   return html`
     <header class="screen-head">
       <h2>Выполнение заданий</h2>
-      <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeUnread(state).toLowerCase()}</p>
+      <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeNotLoaded(state).toLowerCase()}</p>
     </header>
     ${selectedDate === today && renderUnacknowledgedStops(state)}
     <section class="day-choice" aria-label="Выбор дня">
@@ -88,7 +88,7 @@ export function renderAthleteExecutionScreen(
     </section>
     <div class="lines" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => hasCorrectableReport(state, plan)) && ' Исправить факт может тренер.'}</p>`}
-    ${areNewerAnswersPending && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
+    ${areNewerAnswersPending && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_PENDING_MESSAGE.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
       'athlete',
@@ -161,7 +161,7 @@ function describeWorkouts(count: number): string {
 
 function renderEmptyDay(state: AppState, isLoaded: boolean): Markup {
   return state.isOnline
-    ? renderEmptyOrUnread(
+    ? renderEmptyOrNotLoaded(
         state,
         isLoaded,
         'На выбранную дату нет загруженной тренировки',

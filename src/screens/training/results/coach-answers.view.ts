@@ -9,7 +9,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryResponse } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession, CoachDiaryEntry } from '../../../types/training'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
 const MAX_SHOWN_RESPONSES = 3
@@ -65,7 +65,7 @@ function renderCoachResponse(state: State, entry: CoachDiaryEntry, { decision }:
     <small>Назначенный план не изменён автоматически.</small>
     ${
       !isAcknowledged &&
-      html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy(state.isBusy)}>Ознакомился</button>`
+      html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${disableWhileBusy(state.isBusy)}>Ознакомился</button>`
     }
   </article>`
 }

@@ -2,7 +2,7 @@ import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
-import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
+import { disableWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 
 /**
  * Renders the form for a coach's comment on a whole day. `entries` are the coach's entries about this day,
@@ -21,6 +21,6 @@ export function renderCoachDiaryForm(
     </header>
     <label class="is-inline">Дата записи<input type="date" name="entryDate" value="${plan.day.dayDate}" readonly></label>
     <label>Комментарий<textarea name="notes" rows="3" placeholder="Наблюдение, решение или рекомендация на этот день"></textarea></label>
-    <button class="primary-action" ${lockWhileBusy()}>${renderSaveLabel('coach-diary', 'Сохранить запись')}</button>
+    <button class="primary-action" ${disableWhileBusy()}>${renderSaveLabel('coach-diary', 'Сохранить запись')}</button>
   </form>`
 }

@@ -55,7 +55,7 @@ export class CoachDiaryActions {
     // rendered while the coach is typing.
     if (findReportWithUnreadPain(app.state.data, { ...payload })) {
       app.update({ error: REPORT_CHANGED, message: null })
-      return app.coachReview.showChangedReport(openReport)
+      return app.coachReview.showNewRestriction(openReport)
     }
     const clearDraft = createDraftCleanup(form)
     const owner = app.captureSignedInUser()
@@ -85,7 +85,7 @@ export class CoachDiaryActions {
       // response was sent.
       if (failure && hasLeft && owner.isCurrent()) this.showFailureElsewhere(payload, failure)
       if (!hasLeft && findReportWithUnreadPain(state.data, { ...payload }))
-        app.coachReview.showChangedReport(openReport)
+        app.coachReview.showNewRestriction(openReport)
       return
     }
 
@@ -95,7 +95,7 @@ export class CoachDiaryActions {
     }
     if (hasLeft) return
     app.renderInBackground()
-    if (isResponseForm(form)) app.coachReview.leadOnFrom(openReport)
+    if (isResponseForm(form)) app.coachReview.focusBackAfterResponse(openReport)
   }
 
   /** Shows an error that names the athlete and the day, because another report is open now. */

@@ -12,7 +12,7 @@ import type { ReadinessEntry } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
-import { describeUnread, type ReadsState } from '../../common/not-loaded.view'
+import { describeNotLoaded, type LoadingState } from '../../common/not-loaded.view'
 import { renderCoachEntryText } from './coach-answers.view'
 
 /**
@@ -20,7 +20,7 @@ import { renderCoachEntryText } from './coach-answers.view'
  * plans, because the summary above shows only the values of the whole day.
  */
 export function renderExecutionDayAnalyticsCard(
-  state: HasSnapshot & ReadsState,
+  state: HasSnapshot & LoadingState,
   { athleteId, day: { dayDate }, id }: AssignedPlan,
   summary: ExecutionDaySummary,
   isOpen: boolean,
@@ -28,7 +28,7 @@ export function renderExecutionDayAnalyticsCard(
   const readiness = describeReadinessOfDay(
     summary.readinessEntry,
     isDayLoaded(state, athleteId, dayDate, 'readiness'),
-    describeUnread(state).toLowerCase(),
+    describeNotLoaded(state).toLowerCase(),
   )
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<details class="card day-analytics" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">

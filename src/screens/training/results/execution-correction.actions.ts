@@ -82,7 +82,7 @@ export class ExecutionCorrectionActions {
       const { result } = isRepeated
         ? { result: currentReport }
         : await withTimeout(api.correctExecutionResult(athleteId, resultId, correction))
-      if (!write.outdateReads()) return
+      if (!write.invalidateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
@@ -99,7 +99,7 @@ export class ExecutionCorrectionActions {
     } catch (error) {
       return write.fail(toFriendlyError(error))
     }
-    if (!write.operation.isInView()) return
+    if (!write.operation.isSameView()) return
     app.reads.refreshTrainingData({ athleteId, entryDate, domains: ['execution', 'diary'], force: true })
   }
 

@@ -32,13 +32,13 @@ import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'
 import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
 import { renderEmpty } from '../../common/empty.view'
-import { describeDayStatus, describeUnread, type ReadsState } from '../../common/not-loaded.view'
+import { describeDayStatus, describeNotLoaded, type LoadingState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { describeReadinessOfDay } from './day-analytics.view'
 
 /** Renders a summary of the selected day for the coach. */
 export function renderCoachExecutionReviewSummary(
-  state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'> & ReadsState,
+  state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'> & LoadingState,
   athleteId: string | null,
   selectedDayDate: string,
 ): Markup {
@@ -68,12 +68,12 @@ export function renderCoachExecutionReviewSummary(
         renderFigures(
           dayData,
           part => isDayLoaded(state, athleteId, selectedDayDate, part),
-          describeUnread(state).toLowerCase(),
+          describeNotLoaded(state).toLowerCase(),
         )
       }
       ${renderCoachDayCommentBlocks(dayData, isKnown)}
     </section>
-    ${!isLoaded && isKnown && renderEmpty(describeUnread(state), '')}
+    ${!isLoaded && isKnown && renderEmpty(describeNotLoaded(state), '')}
     ${
       (isLoaded || dayData.deviceWorkouts.length > 0) &&
       html`<div class="card rows">

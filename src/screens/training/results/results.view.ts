@@ -21,7 +21,7 @@ import {
 } from '../../../lib/training/plans/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
-import { renderEmptyOrUnread } from '../../common/not-loaded.view'
+import { renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
 import { renderDayPicker } from '../day-select.view'
@@ -51,7 +51,7 @@ export function renderResultsScreen(
 
   const athlete = getCoachContextAthlete(state, athleteId)
   if (!athlete) {
-    return renderEmptyOrUnread(
+    return renderEmptyOrNotLoaded(
       state,
       isTeamLoaded(state),
       'Выберите спортсмена',
@@ -96,7 +96,7 @@ export function renderExecutionForm(
   const { selectedDayDate } = state
   const groups = getExecutionPlanGroups(plans)
   if (!groups.some(({ blockItems }) => blockItems.length > 0)) {
-    return renderEmptyOrUnread(
+    return renderEmptyOrNotLoaded(
       state,
       isLoaded,
       'Нет блоков для результата',
@@ -114,7 +114,7 @@ export function renderExecutionForm(
     ${renderExecutionDateFilter(getExecutionDateOptions(groups), selectedDayDate)}
     <div class="stack">${
       shown.length === 0
-        ? renderEmptyOrUnread(
+        ? renderEmptyOrNotLoaded(
             state,
             isLoaded,
             'На выбранную дату нет плана',

@@ -5,7 +5,7 @@ import {
 } from '../../../lib/training/plans/plan-adaptation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadTo } from '../../common/scroll-to'
+import { scrollToAndFocus } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
 import { getSessionReportState, REPORT_STATUSES } from '../report/session-report-state'
 
@@ -26,7 +26,9 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-execution-edit-session', 'click', button => {
     const key = button.getAttribute('data-execution-edit-session')
     app.update({ executionEditSessionKey: key, message: null })
-    leadTo(app.root.querySelector<HTMLElement>('[data-execution-session][open] [data-execution-form]'))
+    scrollToAndFocus(
+      app.root.querySelector<HTMLElement>('[data-execution-session][open] [data-execution-form]'),
+    )
   })
   // Updates the status after the control has stored its draft: events reach the control before the card.
   for (const event of ['click', 'input', 'change']) {

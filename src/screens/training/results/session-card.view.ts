@@ -11,8 +11,8 @@ import { athleteExecutionSessionKey } from '../../../lib/training/report/executi
 import { withQueuedReports } from '../../../lib/training/report/queued-reports'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../types/training'
-import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
-import { describeMissingResults, type ReadsState } from '../../common/not-loaded.view'
+import { disableWhileBusy, renderSaveLabel } from '../../common/busy-controls'
+import { describeMissingResults, type LoadingState } from '../../common/not-loaded.view'
 import type { AppState } from '../../common/state'
 import { queueRecoveryHint } from '../../outbox/queue-texts'
 import {
@@ -35,7 +35,7 @@ export type SessionCardState = Pick<
   AppState,
   'data' | 'executionEditSessionKey' | 'executionOpenSessionKey' | 'isBusy' | 'queue' | 'session'
 > &
-  ReadsState
+  LoadingState
 
 export interface SessionCardOptions extends Partial<DeviceWorkoutsOfDay> {
   /**
@@ -201,6 +201,6 @@ function renderQueuedNote({ status, queued }: SessionReportState): Markup {
 function renderSaveButton(state: SessionCardState, key: string, isSaved: boolean): Markup {
   const label = isSaved ? 'Сохранить изменения тренировки' : 'Сохранить тренировку'
   return html`<div class="stack session-save ${isSaved && 'is-at-hand'}">
-    <button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(key, label)}</button>
+    <button class="primary-action" type="button" data-execution-save-session ${disableWhileBusy(state.isBusy)}>${renderSaveLabel(key, label)}</button>
   </div>`
 }

@@ -14,7 +14,7 @@ import { formatDirectWatchWeatherSource } from '../../../lib/direct-watch/weathe
 import { html, type Markup } from '../../../lib/markup'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../../types/device-health'
-import { lockWhileBusy, lockWhileReading } from '../../common/busy-controls'
+import { disableDuringDeviceRead, disableWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { compareDevices } from '../device-picker.view'
 import { renderFacts } from '../facts.view'
@@ -81,8 +81,8 @@ function renderSetup(state: AppState, config: DirectWatchConfig, date: string): 
       <div class="actions">
         ${renderAction('Считать выбранный день', html`data-direct-watch-sync="${deviceId}" data-direct-watch-sync-date="${date}"`, isLinked)}
         ${renderAction('Запустить сервис часов', html`data-direct-watch-service-sync="${deviceId}"`, isLinked)}
-        <button class="secondary-action" type="button" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Обновить статус</button>
-        <button class="secondary-action" type="button" data-direct-watch-service-stop ${lockWhileBusy(state.isBusy, serviceStatus?.running !== true)}>Остановить сервис</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-status ${disableWhileBusy(state.isBusy)}>Обновить статус</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-stop ${disableWhileBusy(state.isBusy, serviceStatus?.running !== true)}>Остановить сервис</button>
       </div>
     </div>
   </details>`
@@ -133,7 +133,7 @@ function renderDevice(device: DirectWatchDevice, state: AppState, date: string, 
  */
 function createActionRenderer(state: AppState) {
   return (label: string, attribute: Markup, isPossible = true): Markup =>
-    html`<button class="secondary-action" type="button" ${attribute} ${isPossible ? lockWhileReading(state) : html`disabled`}>${label}</button>`
+    html`<button class="secondary-action" type="button" ${attribute} ${isPossible ? disableDuringDeviceRead(state) : html`disabled`}>${label}</button>`
 }
 
 /** Renders the data that the device advertises over Bluetooth before a connection. */

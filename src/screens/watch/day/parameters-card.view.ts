@@ -19,7 +19,7 @@ import {
 } from '../../../lib/device-health/day/watch-metrics'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
-import { lockWhileReading } from '../../common/busy-controls'
+import { disableDuringDeviceRead } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { describeWatchConnection, type WatchConnection } from './connection'
 import { formatWatchMetricDayDetail } from './metric-detail.view'
@@ -77,7 +77,7 @@ function renderConnection(
 }
 
 function renderSyncButton(state: AppState, date: string): Markup {
-  return html`<button class="secondary-action" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${state.isReadingDevice ? 'Обновление' : 'Обновить'}</button>`
+  return html`<button class="secondary-action" type="button" data-device-health-sync data-device-health-date="${date}" ${disableDuringDeviceRead(state)}>${state.isReadingDevice ? 'Обновление' : 'Обновить'}</button>`
 }
 
 /** Returns the main values for screen readers. Other users see them on the tiles. */
