@@ -6,7 +6,7 @@ import { build } from 'vite'
 import { buildPage } from '../../scripts/page.js'
 import { LocalSite, type VisitOptions } from '../local-site'
 import { timeDaySummaries } from './day-summaries'
-import { type InteractionTime, timeEmptyPage, timeStartAndTaps } from './hand'
+import { type InteractionTime, timeEmptyPage, timeStartAndTaps } from './interactions'
 import { rules } from './rules'
 import { medianTimes, type ScreenTime } from './timing'
 

@@ -1,5 +1,5 @@
+import { createCanteenRenderer } from './canteen'
 import { createTeamRenderer } from './coach-review'
-import { createCanteenRenderer } from './kitchen'
 import { createMenuRenderer } from './menu'
 import { renderNutritionWeek } from './nutrition-week'
 import { createPlansRenderer } from './plans'

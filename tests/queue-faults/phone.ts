@@ -3,11 +3,11 @@ import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { dropTimers } from '../fault-schedules'
-import type { FaultyConnection } from './line'
-import { ClosableStorage } from './mortal-storage'
-import { LoadedData } from './phone-copy'
+import { ClosableStorage } from './closable-storage'
+import type { FaultyConnection } from './connection'
+import { LoadedData } from './loaded-data'
 import type { AccountName, Step, WriteKind } from './schedule'
-import { buildBody, type Subject, type TypedValue } from './typed-values'
+import { buildBody, type Subject, type TypedValue } from './written-values'
 
 export interface Account {
   user: MobileUser

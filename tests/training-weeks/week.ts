@@ -7,7 +7,7 @@ import { addDays, todayValue } from '../../src/lib/dates'
 import { dedupeDeviceWorkoutsForDisplay } from '../../src/lib/device-health/workouts/device-workout-display'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/device-health'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyConnection } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/connection'
 import { WatchPhone } from '../watch-faults/phone'
 import { DAYS, type Step } from './schedule'
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { createServerApp, type ServerApp } from '../../server/app'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyConnection } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/connection'
 import { WatchPhone } from './phone'
 
 export const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12'] as const

@@ -5,7 +5,7 @@ import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import { SmallStorage, WebStorage } from '../app/web-storage'
 import { dropTimers } from '../fault-schedules'
-import type { FaultyConnection } from '../queue-faults/line'
+import type { FaultyConnection } from '../queue-faults/connection'
 
 const SECOND = 1000
 const ADDRESS = 'http://server.test'

@@ -3,11 +3,11 @@ import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
-import { TabSession } from '../account/page-owner'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
+import { TabSession } from '../account/tab-session'
 import { CoachReviewActions } from '../coach-review/coach-review.actions'
-import type { DeviceReadOperation } from '../common/device-reading'
+import type { DeviceReadOperation } from '../common/device-read'
 import { captureSignedInUser, type SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
@@ -18,7 +18,7 @@ import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
 import { ReadinessActions } from '../readiness/readiness.actions'
-import { DaySelectionActions } from '../reads/day-choice.actions'
+import { DaySelectionActions } from '../reads/day-selection.actions'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
 import { RefreshActions } from '../reads/refresh.actions'
@@ -110,7 +110,7 @@ export class MobileApp {
   /** Maps each request for training data to its last response. */
   readonly trainingResponses = new Map<string, SeenTrainingResponse>()
   syncQueueFlushInFlight = false
-  /** The device read that the user waits for (see `device-reading.ts`). */
+  /** The device read that the user waits for (see `device-read.ts`). */
   deviceReading: DeviceReadOperation | null = null
 
   /** True while the user presses a mouse button or touches the app. */

@@ -5,7 +5,7 @@ import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
 import { updateBusyControls } from '../common/busy-controls'
 import { captureElementStates, type ElementStates, restoreElementStates } from '../common/element-state'
-import { getScreenContextKey } from '../common/page-context'
+import { getScreenContextKey } from '../common/screen-context'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
   getAssignedExerciseEditContext,
@@ -15,7 +15,7 @@ import {
   capturePlanSessionActions,
   capturePlanSessionExpansion,
   restorePlanSessionActions,
-} from '../training/plans/plans-view-memory'
+} from '../training/plans/plans-ui-capture'
 import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
 import { resetMobileChartPayloads } from '../watch/charts/chart-payloads'
 import { mountMobileLineCharts } from '../watch/charts/line-charts'

@@ -1,5 +1,5 @@
 import { hasFormChanges } from '../common/element-state'
-import { capturePlanSessionActions } from '../training/plans/plans-view-memory'
+import { capturePlanSessionActions } from '../training/plans/plans-ui-capture'
 import type { MobileApp } from './mobile-app'
 
 /**

@@ -18,7 +18,7 @@ export function disableWhileBusy(isBusy = false, isAlwaysDisabled = false, isOnl
 }
 
 /**
- * Returns the attributes of a control that starts a device read (see `device-reading.ts`). The control is
+ * Returns the attributes of a control that starts a device read (see `device-read.ts`). The control is
  * disabled during operations and other device reads.
  */
 export function disableDuringDeviceRead(state: Pick<AppState, 'isBusy' | 'isReadingDevice'>): Markup {

@@ -26,7 +26,7 @@ import {
   syncHealthStoreDays,
   syncIncompleteDays,
   withMissingWorkoutsNote,
-} from './store-days'
+} from './health-store-days'
 import type { SyncRun, SyncRunResult } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 

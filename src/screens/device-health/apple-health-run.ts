@@ -6,7 +6,7 @@ import {
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
 import { explainOtherUsersPhone } from '../../privacy/health-data-consent'
-import { type HealthStoreSyncResult, syncHealthStoreDays, withMissingWorkoutsNote } from './store-days'
+import { type HealthStoreSyncResult, syncHealthStoreDays, withMissingWorkoutsNote } from './health-store-days'
 import type { SyncRun, SyncRunResult } from './sync-run'
 
 /**

@@ -7,8 +7,8 @@ import type { HealthSyncProvider, HealthSyncTrigger } from '../../types/device-h
 import type { MobileApp } from '../app/mobile-app'
 import { runAndroidSync } from './android-run'
 import { runAppleHealthSync } from './apple-health-run'
-import { getHealthSyncDecision, saveAttemptStart, saveRefusedAttempt } from './sync-record'
 import { type DeviceHealthSyncResult, SyncRun, type SyncRunResult } from './sync-run'
+import { getHealthSyncDecision, saveAttemptStart, saveRefusedAttempt } from './sync-status'
 import { WatchSourceActions } from './watch-source.actions'
 
 const HEALTH_SYNC_RELIABILITY_START_DELAY_MS = 2000

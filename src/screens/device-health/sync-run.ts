@@ -8,7 +8,7 @@ import type {
 } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import { createWorkoutDateFinder } from './pending-health-writes'
 
 export interface DeviceHealthSyncResult {

@@ -11,7 +11,7 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 import { beginOperation, type UserOperation } from '../common/user-operation'
-import { getNutritionDayKey } from './day/day-read.actions'
+import { getNutritionDayKey } from './day/day-refresh.actions'
 
 interface NutritionWriteOptions {
   /**

@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { getScreenContextKey } from '../common/page-context'
+import { getScreenContextKey } from '../common/screen-context'
 
 /** How long to wait after a resize event, because many of them follow each other while the keyboard opens. */
 const RESIZE_DELAY_MS = 120

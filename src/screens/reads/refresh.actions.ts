@@ -19,8 +19,8 @@ import type { SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
-import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-answers'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
+import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-responses'
 
 /** A running full refresh, with the values of the state at its start. */
 interface Refresh {

@@ -4,7 +4,7 @@ import { isCoachRole } from '../../lib/selection'
 import { isDayLoaded } from '../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import { runConcurrently, runWithSingleSave } from '../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../common/concurrent-reads'
 import type { ScreenId } from '../common/state'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 

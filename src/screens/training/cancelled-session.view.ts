@@ -13,7 +13,7 @@ import type { AppState } from '../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
 import { hasReportDraft } from './report/session-report-state'
-import { renderExecutionExerciseReadonly } from './reported-facts.view'
+import { renderExecutionExerciseReadonly } from './reported-blocks.view'
 
 /**
  * Renders the cancelled sessions of a day without a button to restore them. Tells athletes if their report of

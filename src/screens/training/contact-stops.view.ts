@@ -2,7 +2,7 @@ import { getUnacknowledgedContactStops } from '../../lib/diary/contact-stops'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
 import { html, type Markup } from '../../lib/markup'
 import type { AppState } from '../common/state'
-import { renderCoachEntryText } from './results/coach-answers.view'
+import { renderCoachEntryText } from './results/coach-responses.view'
 
 /**
  * Renders the contact stops that the athlete has not acknowledged yet. A contact stop is a coach's order to

@@ -22,14 +22,14 @@ import {
   getBackgroundResultKey,
   isDirectWatchServiceSyncSuccessful,
   isResultOfWatch,
-} from './coordinator-result'
+} from './background-result'
 import {
   buildActivityPatch,
   buildDayPayload,
   buildOtherDayPayloads,
   countMissedDays,
   READ_BUT_NOT_SAVED_MESSAGE,
-} from './day-reading'
+} from './day-payloads'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 
 const SECOND = 1000

@@ -9,13 +9,13 @@ import {
 import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import {
   buildActivityPatch,
   buildDayPayload,
   countMissedDays,
   READ_BUT_NOT_SAVED_MESSAGE,
-} from './day-reading'
+} from './day-payloads'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
 import { BUSY_SYNC, type ServiceSyncOutcome } from './service-exchange'
 

@@ -13,10 +13,10 @@ import type {
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { deleteBackgroundResult } from './coordinator-result'
-import { buildOtherDayPayloads } from './day-reading'
-import { mergeWithStoredDay } from './delivered-day'
+import { deleteBackgroundResult } from './background-result'
+import { buildOtherDayPayloads } from './day-payloads'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
+import { mergeWithStoredDay } from './merge-stored-day'
 import { WEATHER_ONLY } from './service-exchange'
 
 interface WatchSubmitOptions {

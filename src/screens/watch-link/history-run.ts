@@ -12,9 +12,9 @@ import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { DeviceReadOperation, DeviceReadOutcome } from '../common/device-reading'
-import { delay } from './coordinator-result'
-import { buildDayPayload, hasNoDataOfDay, READ_BUT_NOT_SAVED_MESSAGE } from './day-reading'
+import type { DeviceReadOperation, DeviceReadOutcome } from '../common/device-read'
+import { delay } from './background-result'
+import { buildDayPayload, hasNoDataOfDay, READ_BUT_NOT_SAVED_MESSAGE } from './day-payloads'
 import type { LinkedWatch } from './linked-watch'
 
 const DIRECT_WATCH_HISTORY_SYNC_DAY_DELAY_MS = 350

@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReadOperation } from '../common/device-reading'
+import { DeviceReadOperation } from '../common/device-read'
 import { HistoryRun } from './history-run'
 import { requireLinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'

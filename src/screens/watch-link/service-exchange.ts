@@ -22,7 +22,7 @@ import {
   getSettledDirectWatchSyncServiceStatus,
   isDirectWatchServiceSyncSuccessful,
   waitForDirectWatchNativeBackgroundResult,
-} from './coordinator-result'
+} from './background-result'
 import type { LinkedWatch } from './linked-watch'
 
 export interface DirectWatchServiceSyncOptions {

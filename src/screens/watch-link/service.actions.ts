@@ -18,7 +18,7 @@ import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import { captureSignIn } from '../common/sign-in'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
 import {

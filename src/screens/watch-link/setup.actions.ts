@@ -14,7 +14,7 @@ import { getWatchOwnerFields, loadWatchOwner, saveWatchOwner } from '../../stora
 import type { MobileApp } from '../app/mobile-app'
 import { createFormReset } from '../common/element-state'
 import { beginOperation } from '../common/user-operation'
-import { runWatchOperation } from './watch-step'
+import { runWatchOperation } from './watch-operation'
 
 /**
  * Operations for the setup of a watch: search for it, link it, store its authentication key and the location

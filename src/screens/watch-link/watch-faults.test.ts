@@ -4,7 +4,7 @@ import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-s
 import { useFaultServer } from '../../../tests/fault-server'
 import { KNOWN_SCHEDULES } from '../../../tests/watch-faults/known-schedules'
 import { createSchedule, describeStep, type Step } from '../../../tests/watch-faults/schedule'
-import { SharedPhone } from '../../../tests/watch-faults/wearers'
+import { SharedPhone } from '../../../tests/watch-faults/shared-phone'
 
 const SCHEDULES = countSchedules(20)
 

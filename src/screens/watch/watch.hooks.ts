@@ -1,7 +1,7 @@
 import { isWatchPeriod } from '../../lib/device-health/day/watch-periods'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
-import { selectPeriodByKey } from './period-keys'
+import { selectPeriodByKey } from './tab-keys'
 
 /** Binds the buttons of the watch screen and its detail views. */
 export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {

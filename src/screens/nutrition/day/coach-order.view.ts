@@ -30,7 +30,7 @@ import { renderNutritionMenuItem } from '../dish.view'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
-import { renderRetiredRecipeWarning } from '../withdrawn-dishes.view'
+import { renderRetiredRecipeWarning } from '../retired-recipe-warning.view'
 
 /** Renders an athlete's order at a canteen, followed by the editor if the coach is changing it. */
 export function renderCoachNutritionOrder(

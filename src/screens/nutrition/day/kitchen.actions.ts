@@ -12,7 +12,7 @@ import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restric
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
-import { IssueTaps } from './issue-taps'
+import { IssueTaps } from './accidental-taps'
 
 type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
 

@@ -17,7 +17,7 @@ import { captureNutritionCoachDraft } from '../../../lib/nutrition/order/draft-f
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
-import { renderMealInPlace } from './meal-redraw'
+import { renderMealInPlace } from './render-meal'
 
 const NEW_MEAL_SELECTOR =
   '[data-nutrition-new-meal-kind], [data-nutrition-new-meal-label], [data-nutrition-new-meal-time]'

@@ -16,7 +16,7 @@ import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { blockTapsBriefly } from '../../common/scroll-to'
-import { describeNutritionDraftError, scrollToInvalidField } from './faulty-field'
+import { describeNutritionDraftError, scrollToInvalidField } from './invalid-field'
 
 const OUTDATED_ORDER_MESSAGE = 'Рацион уже изменён. Обновите данные.'
 

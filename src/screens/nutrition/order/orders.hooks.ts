@@ -2,7 +2,7 @@ import { onEach, onSubmit } from '../../../lib/hooks'
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { MobileApp } from '../../app/mobile-app'
 import { scrollToAndFocus } from '../../common/scroll-to'
-import { updateDraftForm } from './draft-form-marks'
+import { updateDraftForm } from './update-draft-form'
 
 export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   const { conflicts, drafts, orders, week } = app.nutrition

@@ -24,8 +24,8 @@ import type { AppState } from '../../common/state'
 import { renderNutritionMeal } from '../dish.view'
 import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderRetiredRecipeWarning } from '../retired-recipe-warning.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
-import { renderRetiredRecipeWarning } from '../withdrawn-dishes.view'
 
 /**
  * Renders the selected day in the week planner: conflicts with the server, actions for the whole day, the

@@ -21,7 +21,7 @@ import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { scrollToCenterAndFocus } from '../../common/scroll-to'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
-import { describeNutritionDraftError, scrollToInvalidField } from '../order/faulty-field'
+import { describeNutritionDraftError, scrollToInvalidField } from '../order/invalid-field'
 
 const MAX_TEMPLATE_NAME_LENGTH = 100
 const WEEK_NOT_CLEARED_MESSAGE =

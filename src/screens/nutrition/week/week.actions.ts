@@ -13,7 +13,7 @@ import {
 } from '../../../storage/nutrition/week-workspaces'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../../types/nutrition-week'
-import { FeatureActions } from '../../common/door'
+import { FeatureActions } from '../../common/feature-actions'
 import type { NutritionWeekUi } from '../nutrition-ui'
 import { describeChangedDays } from './changed-days'
 import { WeekDayActions } from './week-days.actions'

@@ -40,7 +40,7 @@ import {
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
 import { renderUnacknowledgedStops } from '../contact-stops.view'
-import { getDayWithQueuedReports } from './today'
+import { getDayWithQueuedReports } from './day-with-queued-reports'
 
 const MAX_SHOWN_FACTORS = 3
 

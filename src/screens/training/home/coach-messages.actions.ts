@@ -3,7 +3,7 @@ import { getUnacknowledgedContactStops } from '../../../lib/diary/contact-stops'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
-import { runConcurrently, runWithSingleSave } from '../../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../../common/concurrent-reads'
 
 const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
 

@@ -10,7 +10,7 @@ import { isWorkoutLink } from '../../../storage/valid-snapshot'
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { runConcurrently, runWithSingleSave } from '../../common/many-reads'
+import { runConcurrently, runWithSingleSave } from '../../common/concurrent-reads'
 import type { SignedInUser } from '../../common/sign-in'
 import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 

@@ -20,7 +20,7 @@ import {
   isOnPlansScreen,
   renderAndBindContent,
 } from './plan-session.hooks'
-import { capturePlanSessionExpansion } from './plans-view-memory'
+import { capturePlanSessionExpansion } from './plans-ui-capture'
 
 /**
  * Binds the controls of the plan history in `scope`: the whole screen, or a part that was added to the list

@@ -12,7 +12,7 @@ import { keepInPlace } from '../keep-in-place'
 import type { PlansUiState } from '../plans-ui-state'
 import { bindDailyWorkflowFormDrafts } from '../workflow-drafts'
 import { renderPlanSessionDetail } from './plan-card.view'
-import { capturePlanSessionActions, restorePlanSessionActions } from './plans-view-memory'
+import { capturePlanSessionActions, restorePlanSessionActions } from './plans-ui-capture'
 
 export function bindAssignedPlanControls(app: MobileApp, scope: ParentNode): void {
   onEach(scope, 'data-remove-assigned-plan', 'click', button => {

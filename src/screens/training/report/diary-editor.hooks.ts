@@ -2,6 +2,7 @@ import { onEach } from '../../../lib/hooks'
 import { blockTapsBriefly } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
+import { applyCompletionToCheckboxes, contradictsCompletion } from './completion-checkboxes'
 import { getDiaryRpeTexts } from './diary-editor.view'
 import {
   findCompletionCheckboxes,
@@ -10,7 +11,6 @@ import {
   readDiaryRpe,
   readPressedValues,
 } from './diary-reading'
-import { applyCompletionToCheckboxes, contradictsCompletion } from './session-ticks'
 
 /**
  * Binds the controls of all session diaries in `root`, except locked ones. Every change is stored as a draft

@@ -8,8 +8,8 @@ import {
 } from '../assigned-exercise-edit'
 import { keepInPlace } from '../keep-in-place'
 import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from '../workflow-drafts'
+import { undoCompletionOfCheckboxes } from './completion-checkboxes'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
-import { undoCompletionOfCheckboxes } from './session-ticks'
 
 /**
  * Binds the forms of the training screens: stores and restores their drafts, and sends an athlete's report

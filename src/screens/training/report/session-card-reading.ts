@@ -2,7 +2,7 @@ import { readCheckbox, readString } from '../../../lib/forms'
 import { parseCapturedSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
 import type { SessionCardInput } from '../../../lib/training/report/report-payloads'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
-import { readBlockValues, readExerciseValues } from '../actual-figures'
+import { readBlockValues, readExerciseValues } from '../actual-values'
 import {
   findCompletionCheckboxes,
   readAthleteSessionDiaryFromElement,

@@ -13,7 +13,7 @@ import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
 import { describeNotLoaded, type LoadingState } from '../../common/not-loaded.view'
-import { renderCoachEntryText } from './coach-answers.view'
+import { renderCoachEntryText } from './coach-responses.view'
 
 /**
  * Renders the values of one plan and the coach's latest comment on it. Set `isOpen` if the day has several

@@ -16,7 +16,7 @@ import type {
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-write'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
-import { readBlockValues, readExerciseValues } from '../actual-figures'
+import { readBlockValues, readExerciseValues } from '../actual-values'
 
 const MIN_REASON_LENGTH = 3
 const REPORT_CHANGED =

@@ -17,8 +17,8 @@ import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/tra
 import { describeDayStatus } from '../../common/not-loaded.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
-import { renderAthleteCoachDayNote } from './coach-answers.view'
 import { renderCoachDiaryForm } from './coach-diary-form.view'
+import { renderAthleteCoachDayNote } from './coach-responses.view'
 import { renderExecutionDayAnalyticsCard } from './day-analytics.view'
 import { renderReportedSession } from './reported-session.view'
 import {

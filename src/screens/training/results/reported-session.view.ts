@@ -9,7 +9,7 @@ import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 import { renderExecutionSessionNoteField } from '../diary-summary.view'
 import { renderUnifiedSessionPlanTable } from '../plan-table.view'
-import { renderExecutionBlockReadonly } from '../reported-facts.view'
+import { renderExecutionBlockReadonly } from '../reported-blocks.view'
 
 /** Renders one session for the coach: what was planned and done, then the athlete's diary. */
 export function renderReportedSession(

@@ -19,8 +19,8 @@ import {
   type DeviceWorkoutsOfDay,
   renderAthleteSessionDeviceWorkoutLinkSelect,
 } from '../device-workout-links.view'
+import { renderExecutionBlockForm } from '../report/block-report-form.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
-import { renderExecutionBlockForm } from '../report/fact-form.view'
 import { getReportVersion, isDraftOutdated } from '../report/report-version'
 import {
   getSessionReportState,
@@ -29,7 +29,7 @@ import {
   type SessionReportState,
   type SessionReportStatus,
 } from '../report/session-report-state'
-import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
+import { renderAthleteCoachResponsesForSession } from './coach-responses.view'
 
 export type SessionCardState = Pick<
   AppState,

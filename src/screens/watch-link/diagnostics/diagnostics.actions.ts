@@ -10,7 +10,7 @@ import {
 } from '../../../integrations/direct-watch/plugin'
 import { isDefined } from '../../../lib/guards'
 import type { MobileApp } from '../../app/mobile-app'
-import { runWatchOperation, type WatchOperationResult } from '../watch-step'
+import { runWatchOperation, type WatchOperationResult } from '../watch-operation'
 import {
   formatDirectWatchClassicProbeMessage,
   formatDirectWatchInspectionMessage,

@@ -23,7 +23,7 @@ import {
   renderDirectWatchClassicProbe,
   renderDirectWatchInspection,
   renderDirectWatchSession,
-} from './answers.view'
+} from './responses.view'
 import {
   formatDirectWatchConnectable,
   formatDirectWatchDeviceType,

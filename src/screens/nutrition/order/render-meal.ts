@@ -4,9 +4,9 @@ import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { captureElementStates, restoreElementStates } from '../../common/element-state'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
-import { updateDraftForm } from './draft-form-marks'
 import { renderNutritionCoachMealFields } from './meal-editor.view'
 import { bindOrderHooks } from './orders.hooks'
+import { updateDraftForm } from './update-draft-form'
 
 /**
  * Renders only one meal of the form, because a slow phone needs more than a second to render a large menu.

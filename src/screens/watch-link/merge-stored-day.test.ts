@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, stateOf } from '../../../tests/records'
 import { ATHLETE } from '../../../tests/signed-in-app'
-import { mergeWithStoredDay } from './delivered-day'
+import { mergeWithStoredDay } from './merge-stored-day'
 
 it('does not count a workout that the health store has stored under the next date, but still sends it', () => {
   const times = { startTime: '2025-03-10T15:00:00Z', endTime: '2025-03-10T16:00:00Z' }

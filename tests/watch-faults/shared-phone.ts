@@ -3,11 +3,11 @@ import type { WristWatch } from '../../phone/wrist-watch'
 import type { ServerApp } from '../../server/app'
 import { addDays, todayValue } from '../../src/lib/dates'
 import type { MobileUser } from '../../src/types/session'
-import { FaultyConnection } from '../queue-faults/line'
+import { FaultyConnection } from '../queue-faults/connection'
+import { compareWithCompleteRead } from './complete-read'
 import { WatchPhone } from './phone'
 import type { AthleteName, Reading, Step } from './schedule'
 import { ServerRecords } from './server-records'
-import { compareWithCompleteRead } from './whole-reading'
 
 interface Owner {
   user: MobileUser

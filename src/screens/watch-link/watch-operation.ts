@@ -1,7 +1,7 @@
 import { getErrorMessage } from '../../lib/friendly-error'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
-import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-reading'
+import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import { captureSignIn } from '../common/sign-in'
 
 export interface WatchOperationResult extends DeviceReadOutcome {

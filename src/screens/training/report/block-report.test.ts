@@ -13,8 +13,8 @@ import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session
 import { html, setMarkup } from '../../../lib/markup'
 import { getBlockExecutions } from '../../../lib/training/day/block-executions'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
-import { renderExecutionBlockReadonly } from '../reported-facts.view'
-import { renderExecutionBlockForm } from './fact-form.view'
+import { renderExecutionBlockReadonly } from '../reported-blocks.view'
+import { renderExecutionBlockForm } from './block-report-form.view'
 
 const squat = exerciseOf('squat', { targetWeightKg: 60 })
 const press = exerciseOf('press', { orderIndex: 1 })

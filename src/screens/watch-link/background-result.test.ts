@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
-import { isAwaitedResult } from './coordinator-result'
+import { isAwaitedResult } from './background-result'
 
 const startedAt = Date.parse('2026-03-11T08:00:00.000Z')
 const awaited = { deviceId: 'AA:01', entryDate: '2026-03-11', startedAt }
