@@ -1,4 +1,4 @@
 import { buildPageWhenStale } from '../../scripts/page.js'
 
-/** Once for a whole run, before the first browser opens. */
+/** Builds the page if its sources have changed. Vitest calls this one time, before it runs the browser tests. */
 export default buildPageWhenStale

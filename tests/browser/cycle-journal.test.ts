@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addDays } from '../../src/lib/dates'
 import { BrowserRun, findBarriers, getTop } from './harness'
@@ -8,39 +9,58 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('an episode of the journal moves to an earlier week, and a render leaves its reader in place', async () => {
-  const { page } = await run.visit({ as: 'vera@kaldrin.example' })
-  await page.getByRole('button', { name: 'Готовность', exact: true }).click()
-  await page.getByRole('button', { name: 'Открыть личный журнал' }).click()
+test('an episode can be moved to an earlier week, but cannot end before its first day', async () => {
+  const page = await openJournal()
   await page.getByRole('button', { name: 'Редактировать', exact: true }).first().click()
   expect(await findBarriers(page)).toEqual([])
 
   expect(await page.getByLabel('Влияние на тренировку').inputValue()).toBe('moderate')
-  const [start, end] = [page.getByLabel('Первый день'), page.getByLabel('Последний день')]
-  const first = addDays(await start.inputValue(), -7)
-  await start.fill(first)
-  await end.fill(addDays(first, -1))
+  const start = page.getByLabel('Первый день')
+  const end = page.getByLabel('Последний день')
   const save = page.getByRole('button', { name: 'Сохранить запись' })
+  const newStart = addDays(await start.inputValue(), -7)
+  await start.fill(newStart)
+  await end.fill(addDays(newStart, -1))
   await save.click()
   expect(await end.evaluate((field: HTMLInputElement) => field.validity.valid)).toBe(false)
-  await end.fill(addDays(first, 4))
+
+  await end.fill(addDays(newStart, 4))
   await save.click()
-  const episode = page.getByText(`${first} — ${addDays(first, 4)}`)
-  await episode.waitFor()
+  await page.getByText(`${newStart} — ${addDays(newStart, 4)}`).waitFor()
   await page.getByText('Влияние на тренировку: Умеренное').waitFor()
+})
 
-  // What is wrong stands above the forms, and the button below them.
+test('if an episode can’t be saved, the error above the forms is scrolled into view', async () => {
+  const page = await openJournal()
+  // The response is not a journal.
   await page.route(/\/episodes\//, route => route.fulfill({ json: {} }))
-  await start.fill(first)
-  await save.click()
-  const alert = page.getByText('Не удалось сохранить или загрузить журнал')
-  await alert.waitFor()
-  await expect.poll(() => getTop(alert)).toBeGreaterThan(0)
+  await page.getByLabel('Первый день').fill('2026-01-05')
+  const save = page.getByRole('button', { name: 'Сохранить запись' })
+  await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 200))
+  expect(await getTop(page.locator('[data-journal-load]'))).toBeLessThan(0)
 
-  // Without a network the whole page is drawn anew, and the journal after it.
-  await episode.evaluate(title => title.scrollIntoView({ block: 'center' }))
-  const place = await page.evaluate(() => window.scrollY)
+  await save.click()
+  const error = page.getByText('Не удалось сохранить или загрузить журнал')
+  await error.waitFor()
+  await expect.poll(() => getTop(error)).toBeGreaterThan(0)
+})
+
+test('the journal stays at its scroll position when the lost network renders the page again', async () => {
+  const page = await openJournal()
+  const lastEpisode = page.getByRole('button', { name: 'Редактировать', exact: true }).last()
+  await lastEpisode.evaluate(button => button.scrollIntoView({ block: 'center' }))
+  const scrollY = await page.evaluate(() => window.scrollY)
+  expect(scrollY).toBeGreaterThan(0)
+
   await page.context().setOffline(true)
   await page.getByText('Для работы с журналом подключитесь к интернету.').waitFor()
-  expect(await page.evaluate(() => window.scrollY)).toBe(place)
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrollY)
 })
+
+async function openJournal(): Promise<Page> {
+  const { page } = await run.visit({ as: 'vera@kaldrin.example' })
+  await page.getByRole('button', { name: 'Готовность', exact: true }).click()
+  await page.getByRole('button', { name: 'Открыть личный журнал' }).click()
+  await page.getByRole('button', { name: 'Редактировать', exact: true }).first().waitFor()
+  return page
+}

@@ -12,25 +12,25 @@ afterAll(() => run.stop())
 const MESSAGE = '.status-message'
 const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('what was saved is said in view, beside the control in use, and steps back by itself', async () => {
+test('the message after a save leaves the save button free, and disappears after the pointer has left it', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Факт')
   const comment = page.getByLabel('Комментарий')
   const save = page.getByRole('button', { name: 'Сохранить запись' })
   await comment.fill('Завтра начинаем позже')
-  // The button stands where the message would come.
+  // Scrolls the button to the place where the message usually appears.
   await page.addStyleTag({ content: '.screen-panel { padding-block-end: 740px }' })
   await settled(page)
   await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 12))
-  const place = await measure(save)
+  const button = await measure(save)
   await save.click()
-  // A message that is touched does not step back.
   await page.locator(MESSAGE).hover()
   const message = await measure(page.locator(MESSAGE))
-  expect(message.top).toBeGreaterThanOrEqual(place.bottom)
+  expect(message.top).toBeGreaterThanOrEqual(button.bottom)
   expect(message.bottom).toBeLessThan((await measure(page.locator('.bottom-nav'))).top)
 
+  // Without a pointer on it, this message would disappear after less than five seconds.
   await page.waitForTimeout(6_000)
   expect(await page.locator(MESSAGE).count()).toBe(1)
   await page.mouse.move(0, 700)
@@ -39,48 +39,48 @@ test('what was saved is said in view, beside the control in use, and steps back 
 
 test.each<[string, DemoUser, string, string[], string]>([
   [
-    'the way back from an answered report',
+    'the back button of a report',
     'coach',
     'Входящие',
     ['[data-coach-day-shift="-1"]', '[data-coach-inbox-signal]'],
     '[data-coach-inbox-back]',
   ],
   [
-    'the head of an open session',
+    'the header of an open training session',
     'athlete',
     'Факт',
     ['.session-card > summary'],
     '.session-card[open] > summary',
   ],
-])('a message steps below %s', async (_case, as, tab, openers, wanted) => {
+])('a status message appears below %s instead of covering it', async (_case, as, tab, openers, uncovered) => {
   const { page } = await run.visit({ as })
   await openTab(page, tab)
   for (const opener of openers) await page.locator(opener).first().click()
-  await page.locator(wanted).waitFor()
+  await page.locator(uncovered).waitFor()
   await settled(page)
   const readGap = () =>
     page.evaluate(
-      ([message = '', place = '']) => {
-        const [top, bottom] = [document.querySelector(message), document.querySelector(place)].map(element =>
-          element?.getBoundingClientRect(),
-        )
-        return top && bottom ? top.top - bottom.bottom : Number.NaN
+      ([messageSelector = '', uncoveredSelector = '']) => {
+        const message = document.querySelector(messageSelector)?.getBoundingClientRect()
+        const element = document.querySelector(uncoveredSelector)?.getBoundingClientRect()
+        return message && element ? message.top - element.bottom : Number.NaN
       },
-      [MESSAGE, wanted],
+      [MESSAGE, uncovered],
     )
-  // Where the message would come otherwise.
-  await page.evaluate(place => {
-    const top = document.querySelector(place)?.getBoundingClientRect().top ?? 0
+  await page.evaluate(selector => {
+    // Scrolls the element to the place where a message usually appears.
+    const top = document.querySelector(selector)?.getBoundingClientRect().top ?? 0
     window.scrollBy(0, top - 12)
-    // Neither pressed nor focused any more, it is spared all the same.
+    // The last pressed and the focused control are never covered. This test is about an element that is neither.
     document.querySelector<HTMLElement>('.screen-panel h2')?.click()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  }, wanted)
+  }, uncovered)
+  // The application reports the lost network with a message.
   await page.context().setOffline(true)
   await expect.poll(readGap).toBeGreaterThan(0)
 })
 
-test('a new tab is read from its heading, also after its first reads', async () => {
+test('the heading of a newly opened tab has the focus, and keeps it when the data of the tab has loaded', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openTab(page, 'Планы')
   await page.getByText('Текущие назначения').waitFor()
@@ -91,38 +91,38 @@ test('a new tab is read from its heading, also after its first reads', async () 
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Выполнение')
 })
 
-test('with text at 200 % no name is torn, and the open tab stays in the bar', async () => {
+test('with text at 200 %, the coach’s results break no word in two and are not wider than the phone', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await openTab(page, 'Факт')
   await page.getByLabel('Выбрать спортсмена').waitFor()
   await settled(page)
-  const names = '.top-bar-name, [data-connection-primary], h2, .card-head h3'
-  expect(await page.evaluate(findTornWords, names)).toEqual([])
+  const headings = '.top-bar-name, [data-connection-primary], h2, .card-head h3'
+  expect(await page.evaluate(findBrokenWords, headings)).toEqual([])
   expect((await measure(page.locator('.bottom-nav [aria-current=page]'))).right).toBeLessThanOrEqual(360)
 
-  // Of yesterday the coach has all: that card is folded, with its figure.
+  // All data of yesterday has arrived. The collapsed card that says so has a number beside its heading.
   await page.getByLabel('Единый день').selectOption('2026-03-10')
   await page.locator('.day-support.is-complete > summary').waitFor()
   await settled(page)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
-test('with text at 200 % a message is read in whole words, and the menu leads to every action', async () => {
+test('with text at 200 %, the coach’s messages break no word in two, and the sign-out button fits the screen', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await page.locator('[data-screen=messages]').click()
   await page.locator('dl > .row').first().waitFor()
   await settled(page)
-  expect(await page.evaluate(findTornWords, '.card-head, dl > .row')).toEqual([])
+  expect(await page.evaluate(findBrokenWords, '.card-head, dl > .row')).toEqual([])
 
   await page.locator('.app-topbar > summary').click()
   expect((await measure(page.getByRole('button', { name: 'Выйти' }))).right).toBeLessThanOrEqual(360)
 })
 
-test('a keyboard goes on from the button whose save has drawn the page anew', async () => {
+test('the next Tab after a save by keyboard leads to the save button, although the page was rendered again', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openTab(page, 'Факт')
   await page.getByLabel('Комментарий', { exact: true }).fill('Хорошо держал темп')
@@ -134,9 +134,9 @@ test('a keyboard goes on from the button whose save has drawn the page anew', as
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Сохранить запись')
 })
 
-/** Runs in the page: the words that stand on more than one line. */
-function findTornWords(selector: string): string[] {
-  const torn: string[] = []
+/** Runs in the browser. Returns the words in the selected elements that are broken across two lines or more. */
+function findBrokenWords(selector: string): string[] {
+  const brokenWords: string[] = []
   for (const element of document.querySelectorAll(selector)) {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
     for (let text = texts.nextNode(); text; text = texts.nextNode()) {
@@ -144,9 +144,9 @@ function findTornWords(selector: string): string[] {
         const range = document.createRange()
         range.setStart(text, index)
         range.setEnd(text, index + word.length)
-        if (range.getClientRects().length > 1) torn.push(word)
+        if (range.getClientRects().length > 1) brokenWords.push(word)
       }
     }
   }
-  return torn
+  return brokenWords
 }

@@ -3,41 +3,50 @@ import type { Locator, Page, Request } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { LocalSite, type VisitOptions } from '../local-site'
 
-/** Of the server and of its visitors, unless a test says otherwise. */
+/** The date on the clocks of the server and the browser, unless a test starts them at another time. */
 export const TODAY = '2026-03-11'
 
 export interface Visit {
   page: Page
-  /** What the page has logged as errors; a test that provokes one takes it out. */
+  /**
+   * Errors in the browser's console. The test fails if any are left at its end, so a test that provokes an error
+   * removes it from this array.
+   */
   errors: string[]
 }
 
 export class BrowserRun {
   private constructor(private readonly site: LocalSite) {}
 
-  /** The clock goes on from the moment, so that no run comes near a midnight. */
+  /**
+   * Starts a local server and a browser, whose clocks run on from `moment`. Because of the fixed start, no test
+   * runs across midnight.
+   */
   static async start(moment = new Date(`${TODAY}T08:00:00`)): Promise<BrowserRun> {
     return new BrowserRun(await LocalSite.start(moment))
   }
 
-  /** Opens the application in a fresh profile. The test fails when the page has logged an error by its end. */
+  /**
+   * Opens the application in a new browser profile and waits until its first data is rendered. The test fails if
+   * the console has errors at its end.
+   */
   async visit(options: VisitOptions = {}): Promise<Visit> {
     const page = await this.site.openTab(options)
     const errors: string[] = []
     page.on('console', message => {
-      // Whatever a test cuts off the network by itself is no fault of the page.
-      const isFault = message.type() === 'error' && !message.text().includes('ERR_INTERNET_DISCONNECTED')
-      if (isFault) errors.push(message.text())
+      // Ignores requests that fail because the test has switched the network off.
+      const isUnexpected = message.type() === 'error' && !message.text().includes('ERR_INTERNET_DISCONNECTED')
+      if (isUnexpected) errors.push(message.text())
     })
     page.on('pageerror', error => errors.push(error.message))
     onTestFinished(async () => {
-      // An answer that the test still holds ends with the page.
+      // Ignores errors of route handlers that still hold a response when the page is closed.
       if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
       await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
-    countRequests(page)
-    page.context().on('page', countRequests)
+    trackRequests(page)
+    page.context().on('page', trackRequests)
     await page.goto(options.phone ? `/?phone=${options.phone}` : '/')
     await settled(page)
     return { page, errors }
@@ -48,34 +57,37 @@ export class BrowserRun {
   }
 }
 
-/** What each page is asking for. */
-const underWay = new WeakMap<Page, Set<Request>>()
+/** The requests of each page that are in flight. */
+const pendingRequests = new WeakMap<Page, Set<Request>>()
 
-function countRequests(page: Page): void {
+function trackRequests(page: Page): void {
   const requests = new Set<Request>()
-  underWay.set(page, requests)
+  pendingRequests.set(page, requests)
   page.on('request', request => requests.add(request))
   page.on('requestfinished', request => requests.delete(request))
   page.on('requestfailed', request => requests.delete(request))
 }
 
 /**
- * Waits until the page has drawn the answers to all that it was asking for. A tab, a day or an athlete that is opened
- * afterwards is read anew: whoever measures there waits once more.
+ * Waits until no request is in flight and the page has rendered the responses. Call it again after opening a tab, a
+ * day or an athlete, because the application then sends new requests.
  */
 export async function settled(page: Page): Promise<void> {
-  for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
-    // Two frames, since the application begins with the second one, and whatever was to be done after them.
+  for (let quietRounds = 0; quietRounds < 3; quietRounds += 1) {
+    // Waits for two frames, because the application starts in the second one, and for the work scheduled after them.
     await page.evaluate(async () => {
       for (const wait of [requestAnimationFrame, requestAnimationFrame, requestIdleCallback]) {
         await new Promise(done => wait(done))
       }
     })
-    if (underWay.get(page)?.size) quietTurns = 0
+    if (pendingRequests.get(page)?.size) quietRounds = 0
   }
 }
 
-/** Where an element stands on the screen. A render may replace it between its being found and measured. */
+/**
+ * Returns the position and size of an element on the screen. Searches the element again if a render has replaced it
+ * before it was measured.
+ */
 export async function measure(element: Locator): Promise<DOMRect> {
   for (;;) {
     const box = await element.evaluate(found =>
@@ -89,13 +101,17 @@ export async function getTop(element: Locator): Promise<number> {
   return (await measure(element)).top
 }
 
-/** Serious and critical findings of the accessibility check, each with its elements, and what is wrong with the headings. */
+/**
+ * Checks the accessibility of the page. Returns one text for each element with a serious or critical finding, and
+ * for each misplaced heading.
+ */
 export async function findBarriers(page: Page): Promise<string[]> {
   await settled(page)
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
-  // The header's menu shows who is signed in and is named by what it opens; tabs name their badge in words.
+  // The menu in the header shows the user's name, but its accessible name says what it opens. The accessible name of
+  // a tab describes its badge in words. The rule would report both.
   const rules = { 'label-content-name-mismatch': { enabled: false } }
-  // The whole report of a long screen is half a megabyte.
+  // Returns only the violations from the browser: the complete result for a long screen has half a megabyte.
   const violations = await page.evaluate(async options => (await window.axe.run(options)).violations, {
     rules,
   })
@@ -105,16 +121,19 @@ export async function findBarriers(page: Page): Promise<string[]> {
   return [...barriers, ...(await page.evaluate(findMisplacedHeadings))]
 }
 
-/** Runs in the page, which begins with its one main heading and skips no level after it, in open sections too. */
+/**
+ * Runs in the browser. Returns visible headings that skip a level, and those that break the rule that the first
+ * heading is the only `h1`.
+ */
 function findMisplacedHeadings(): string[] {
   const headings = [...document.querySelectorAll('h1, h2, h3, h4, h5, h6')].filter(heading =>
     heading.checkVisibility(),
   )
-  let former = 0
+  let previousLevel = 0
   return headings.flatMap(({ localName, textContent }, index) => {
     const level = Number(localName.slice(1))
-    const isMisplaced = level > former + 1 || (level === 1) !== (index === 0)
-    former = level
+    const isMisplaced = level > previousLevel + 1 || (level === 1) !== (index === 0)
+    previousLevel = level
     return isMisplaced ? [`Misplaced heading: ${localName} ${textContent}`] : []
   })
 }
