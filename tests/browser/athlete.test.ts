@@ -12,37 +12,32 @@ afterAll(() => run.stop())
 /** The widest values that a chart can show. If all entries have them, their labels are at the same height. */
 const EQUAL_VALUES = { score: 100, restingHr: 58, bodyWeight: 100.4 }
 
-test.each<[count: number, kind: string, values: Partial<ReadinessEntry>]>([
-  [30, 'different', {}],
-  [1, 'different', {}],
-  [2, 'different', {}],
-  [7, 'different', {}],
-  [20, 'equal', EQUAL_VALUES],
-  [15, 'equal', EQUAL_VALUES],
-])(
-  'readiness charts of %i entries with %s values show no overlapping texts',
-  async (count, _kind, values) => {
-    const { page } = await run.visit({ as: 'coach' })
-    await page.setViewportSize({ width: 360, height: 800 })
-    await page.route(/\/readiness(\?|$)/, async route => {
-      const response = await route.fetch()
-      const { entries }: { entries: ReadinessEntry[] } = await response.json()
-      const latest = entries
-        .sort((one, other) => other.entryDate.localeCompare(one.entryDate))
-        .slice(0, count)
-      await route.fulfill({ response, json: { entries: latest.map(entry => ({ ...entry, ...values })) } })
-    })
-    // The local data still has all entries of the demo team.
-    await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
-    await page.reload()
-    await page.getByRole('button', { name: 'Атлет', exact: true }).click()
-    await page.getByText(`· ${count} замер`).first().waitFor()
-    await page.getByText('Настроить графики').click()
-    await settled(page)
-    expect(await findOverlappingTexts(page)).toEqual([])
-    expect(await findBarriers(page)).toEqual([])
-  },
-)
+test.each<[name: string, count: number, values: Partial<ReadinessEntry>]>([
+  ['30 entries', 30, {}],
+  ['one entry', 1, {}],
+  ['two entries', 2, {}],
+  ['seven entries', 7, {}],
+  ['20 equal entries', 20, EQUAL_VALUES],
+  ['15 equal entries', 15, EQUAL_VALUES],
+])('readiness charts of %s show no overlapping texts', async (_name, count, values) => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 800 })
+  await page.route(/\/readiness(\?|$)/, async route => {
+    const response = await route.fetch()
+    const { entries }: { entries: ReadinessEntry[] } = await response.json()
+    const latest = entries.sort((one, other) => other.entryDate.localeCompare(one.entryDate)).slice(0, count)
+    await route.fulfill({ response, json: { entries: latest.map(entry => ({ ...entry, ...values })) } })
+  })
+  // The local data still has all entries of the demo team.
+  await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
+  await page.reload()
+  await page.getByRole('button', { name: 'Атлет', exact: true }).click()
+  await page.getByText(`· ${count} замер`).first().waitFor()
+  await page.getByText('Настроить графики').click()
+  await settled(page)
+  expect(await findOverlappingTexts(page)).toEqual([])
+  expect(await findBarriers(page)).toEqual([])
+})
 
 function findOverlappingTexts(page: Page): Promise<string[]> {
   return page.locator('.metric-chart svg').evaluateAll(charts =>

@@ -2,10 +2,11 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import type { AssignedPlan } from '../../src/types/training'
-import { BrowserRun, findBarriers, measure, settled } from './harness'
+import { BrowserRun, findBarriers, getTop, measure, settled } from './harness'
 
-/** One athlete has reported a pain this morning; the others have reported yesterday. */
+/** By this time, only Ilya has reported pain that needs a response today. */
 const EVENING = new Date('2026-03-11T20:30:00')
+const SCREEN_HEIGHT = 740
 const ROW = '[data-coach-priority-athlete]'
 const REVIEW = '[data-generate-coach-ai-review]'
 
@@ -15,13 +16,13 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('a coach finds the urgent report, answers it, and the athlete reads the answer', async () => {
+test('the coach’s response to an urgent report reaches the athlete, whose confirmation closes the report', async () => {
   const page = await openTeam()
   expect(await findBarriers(page)).toEqual([])
   const filter = page.getByRole('button', { name: /^Нужен ответ/ })
   await filter.click()
   await expect.poll(() => page.locator(ROW).count()).toBe(1)
-  // One question: the team is still being read, and each answer draws the page anew.
+  // Reads the focused element in one step, because each response of the loading team renders the page again.
   expect(await page.evaluate(() => document.activeElement?.textContent)).toMatch(/^Нужен ответ/)
 
   await openTab(page, 'Входящие')
@@ -40,20 +41,20 @@ test('a coach finds the urgent report, answers it, and the athlete reads the ans
 
   const { page: athlete } = await run.visit({ as: 'ilya@kaldrin.example' })
   await openTab(athlete, 'Тренер')
-  const answer = athlete.locator('[data-athlete-coach-message]').filter({ hasText: 'Неделю без ковра' })
-  await answer.getByRole('button', { name: 'Ознакомился' }).click()
+  const message = athlete.locator('[data-athlete-coach-message]').filter({ hasText: 'Неделю без ковра' })
+  await message.getByRole('button', { name: 'Ознакомился' }).click()
   await athlete.getByText('Вы подтвердили ознакомление с решением тренера.').waitFor()
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await expect.poll(() => row.textContent()).toContain('Закрыто')
 })
 
-test('a review says that its day has changed, and the phone’s own draft that it is one', async () => {
+test('a review is marked as outdated after a correction of its day, and a review made offline as a local draft', async () => {
   const page = await openTeam()
-  // A day that was reported exercise by exercise.
+  // On this day, the athlete has reported each exercise separately.
   await page.locator('[data-coach-day-date]').fill('2026-03-08')
   await page.locator('[data-coach-priority-open=athlete-kirill]').click()
   const card = page.locator('section').filter({ has: page.locator(`:scope > ${REVIEW}`) })
-  // As long as the day is being read, the coach is asked to press again.
+  // While the day is loading, the button creates no review but asks the coach to press it again.
   await settled(page)
   await page.locator(REVIEW).click()
   await card.getByText(/^Сформировано: .* · Разбор по правилам/).waitFor()
@@ -77,76 +78,75 @@ test('a review says that its day has changed, and the phone’s own draft that i
   await expect.poll(() => card.textContent()).toMatch(/Локальный разбор: день отмечен как/)
 })
 
-test('a long review comes in below the button that was pressed for it', async () => {
+test('the button that creates a review stays in view when the review appears', async () => {
   const page = await openTeam()
   await openTab(page, 'Факт')
   await page.locator('[data-execution-session]').first().waitFor()
-  // A new tab goes to its top with the next frame.
+  // The application scrolls a newly opened tab to its top in the next frame.
   await page.waitForTimeout(100)
-  await page.evaluate(hook => document.querySelector(hook)?.scrollIntoView({ block: 'center' }), REVIEW)
-  const press = (hook: string) => {
-    const button = document.querySelector<HTMLElement>(hook)
-    if (button?.textContent?.includes('Обновить разбор')) return button.getBoundingClientRect().top
-    button?.focus()
-    button?.click()
-    return null
-  }
-  // As long as the day is being read, the coach is asked to press again.
-  const readTop = () => page.evaluate(press, REVIEW)
-  await expect.poll(readTop, { interval: 1_000, timeout: 30_000 }).not.toBeNull()
-  expect(await readTop()).toBeGreaterThan(0)
-  expect(await readTop()).toBeLessThan(844)
+  const button = page.locator(REVIEW)
+  await button.evaluate(element => element.scrollIntoView({ block: 'center' }))
+  // While the day is loading, the button creates no review but asks the coach to press it again.
+  const pressUnlessReviewed = () =>
+    button.evaluate((element: HTMLElement) => {
+      const isReviewed = element.textContent.includes('Обновить разбор')
+      if (!isReviewed) {
+        element.focus()
+        element.click()
+      }
+      return isReviewed
+    })
+  await expect.poll(pressUnlessReviewed, { interval: 1_000, timeout: 30_000 }).toBe(true)
+  expect(await getTop(button)).toBeGreaterThan(0)
+  expect(await getTop(button)).toBeLessThan(SCREEN_HEIGHT)
 })
 
-test('a report that comes in moves no row under the finger', async () => {
+test('a new report reorders the team list only after the finger is lifted, and keeps the visible row in place', async () => {
   const page = await openTeam()
   const readOrder = () => page.locator(`${ROW} h3`).allTextContents()
-  const readTop = () =>
-    page.evaluate(
-      () =>
-        document.querySelector('[data-coach-priority-athlete=athlete-stepan]')?.getBoundingClientRect().top ??
-        NaN,
-    )
-  await page.evaluate(() =>
-    document.querySelector('[data-coach-priority-athlete=athlete-stepan]')?.scrollIntoView(),
-  )
-  const [before, top] = [await readOrder(), await readTop()]
+  const visibleRow = page.locator('[data-coach-priority-athlete=athlete-stepan]')
+  await visibleRow.evaluate(row => row.scrollIntoView())
+  const order = await readOrder()
+  const top = await getTop(visibleRow)
 
-  // Beside the rows, which would open a day.
+  // Presses beside the rows, because a press on a row would open it.
   await page.mouse.move(5, 300)
   await page.mouse.down()
   await reportPain('vera')
+  // The application fetches new reports every five seconds.
   await page.waitForTimeout(7000)
-  expect(await readOrder()).toEqual(before)
+  expect(await readOrder()).toEqual(order)
+
   await page.mouse.up()
+  // Athletes with pain are at the top of the list.
   await expect.poll(async () => (await readOrder()).indexOf('Вера Ким')).toBeLessThan(2)
-  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+  expect(Math.abs((await getTop(visibleRow)) - top)).toBeLessThan(3)
 })
 
-test('a coach answers one report after the other without looking for the way', async () => {
+test('after a response is sent by keyboard, Enter leads back to the inbox and to the next report without one', async () => {
   for (const login of ['kirill', 'zaur']) await reportPain(login)
   const page = await openTeam()
   await openTab(page, 'Входящие')
   await settled(page)
-  const waiting = page.locator('[data-coach-inbox-signal]').filter({ hasText: 'Нужен ответ' })
-  await waiting.nth(1).waitFor()
-  await waiting.first().tap()
+  const unanswered = page.locator('[data-coach-inbox-signal]').filter({ hasText: 'Нужен ответ' })
+  await unanswered.nth(1).waitFor()
+  await unanswered.first().tap()
   await page.getByLabel('Без изменений').check()
   await page.getByLabel('Ответ спортсмену').fill('Отдыхай')
   await page.getByRole('button', { name: 'Отправить спортсмену' }).press('Enter')
-  const isAtHand = (selector: string) =>
-    page.evaluate(wanted => {
+  const isFocusedInView = (selector: string) =>
+    page.evaluate(expected => {
       const { activeElement } = document
       const { top = -1 } = activeElement?.getBoundingClientRect() ?? {}
-      return activeElement === document.querySelector(wanted) && top >= 0 && top < window.innerHeight
+      return activeElement === document.querySelector(expected) && top >= 0 && top < window.innerHeight
     }, selector)
-  await expect.poll(() => isAtHand('[data-coach-inbox-back]')).toBe(true)
+  await expect.poll(() => isFocusedInView('[data-coach-inbox-back]')).toBe(true)
   await page.keyboard.press('Enter')
-  await expect.poll(() => isAtHand('[data-coach-inbox-signal]')).toBe(true)
+  await expect.poll(() => isFocusedInView('[data-coach-inbox-signal]')).toBe(true)
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Нужен ответ')
 })
 
-test('a coach who writes an answer is led to the pain that came meanwhile', async () => {
+test('if the pain gets worse while the coach writes a response, the first press shows the pain and the second sends', async () => {
   await reportPain('stepan', 'unchanged')
   const page = await openTeam()
   await openTab(page, 'Входящие')
@@ -159,6 +159,7 @@ test('a coach who writes an answer is led to the pain that came meanwhile', asyn
   await refusal.waitFor()
   const pain = await measure(page.getByText('Усилилось во время работы'))
   expect(pain.top).toBeGreaterThan((await measure(refusal)).bottom)
+  // Above the tabs at the lower end of the screen.
   expect(pain.bottom).toBeLessThan(600)
   await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
   await page.getByText('Ждём ознакомления').waitFor()
@@ -166,7 +167,8 @@ test('a coach who writes an answer is led to the pain that came meanwhile', asyn
 
 async function openTeam(): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
-  await page.setViewportSize({ width: 360, height: 740 })
+  await page.setViewportSize({ width: 360, height: SCREEN_HEIGHT })
+  // The demo team has twelve athletes.
   await expect.poll(() => page.locator(ROW).count()).toBe(12)
   return page
 }
@@ -175,6 +177,7 @@ async function openTab(page: Page, name: string): Promise<void> {
   await page.locator('.bottom-nav').getByRole('button', { name }).click()
 }
 
+/** Saves a report of pain for the first training block of today, with the rights of the athlete. */
 async function reportPain(login: string, change = 'worsened'): Promise<void> {
   const { page } = await run.visit({ as: `${login}@kaldrin.example` })
   const headers = { 'X-Kaldrin-Mobile': '1' }

@@ -6,7 +6,7 @@ import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
-  // What is filled in has happened by then.
+  // Later than the times that the tests fill in, because some forms refuse a time in the future.
   run = await BrowserRun.start(new Date('2026-03-11T21:00:00'))
 })
 afterAll(() => run.stop())
@@ -16,11 +16,11 @@ interface FormCase {
   as: DemoUser
   phone?: PhonePlatform
   tab: string
-  /** What has to be pressed until the form is on the page. */
+  /** Selectors of the controls that open the form, in the order in which they are pressed. */
   open: string[]
   form: string
   save: string
-  /** Where a save goes. */
+  /** The path of the request that saves the form. */
   path: RegExp
 }
 
@@ -28,10 +28,10 @@ const SESSION = '[data-mobile-plan-session] > summary'
 const REPORT = '[data-execution-session-key]'
 const WATCH_SETUP = '[data-keep=watch-setup]'
 
-/** Every form that is filled in while the application goes on around it. */
+/** The forms that people fill in while data arrives and the page is rendered again. */
 const FORMS: FormCase[] = [
   {
-    name: 'the report of a session',
+    name: 'report of a training session',
     as: 'athlete',
     tab: 'Факт',
     open: [
@@ -44,8 +44,8 @@ const FORMS: FormCase[] = [
     path: /\/execution$/,
   },
   {
-    name: 'the questionnaire of the morning',
-    // Without a watch every answer is typed.
+    name: 'readiness form',
+    // This athlete has no watch, which would fill in some of the fields.
     as: 'timur@kaldrin.example',
     tab: 'Готовность',
     open: [],
@@ -54,7 +54,7 @@ const FORMS: FormCase[] = [
     path: /\/readiness$/,
   },
   {
-    name: 'the correction of a report',
+    name: 'coach’s correction of a report',
     as: 'coach',
     tab: 'Факт',
     open: ['details:has(> div > [data-coach-execution-correction-form]) > summary'],
@@ -63,7 +63,7 @@ const FORMS: FormCase[] = [
     path: /\/coach\/athletes\/[^/]+\/execution\/[^/]+$/,
   },
   {
-    name: 'the comment on a day',
+    name: 'coach’s comment on a day',
     as: 'coach',
     tab: 'Факт',
     open: [],
@@ -72,7 +72,7 @@ const FORMS: FormCase[] = [
     path: /\/coach\/diary$/,
   },
   {
-    name: 'the answer to a report',
+    name: 'coach’s response to a report',
     as: 'coach',
     tab: 'Входящие',
     open: ['[data-coach-day-shift="-1"]', '[data-coach-inbox-athlete=athlete-magomed]'],
@@ -81,7 +81,7 @@ const FORMS: FormCase[] = [
     path: /\/coach\/diary$/,
   },
   {
-    name: 'a new prescription',
+    name: 'prescription of an exercise',
     as: 'coach',
     tab: 'Планы',
     open: [SESSION, 'details:has(> [data-assigned-exercise-edit]) > summary'],
@@ -90,7 +90,7 @@ const FORMS: FormCase[] = [
     path: /\/exercises\/[^/]+$/,
   },
   {
-    name: 'the cancellation of a session',
+    name: 'cancellation of a training session',
     as: 'coach',
     tab: 'Планы',
     open: [SESSION, '[data-session-status-action] > summary'],
@@ -99,7 +99,7 @@ const FORMS: FormCase[] = [
     path: /\/sessions\/[^/]+\/status$/,
   },
   {
-    name: 'a new recipe',
+    name: 'new recipe',
     as: 'coach',
     tab: 'Питание',
     open: ['[data-nutrition-view=recipes]', '[data-nutrition-recipe-new]'],
@@ -108,7 +108,7 @@ const FORMS: FormCase[] = [
     path: /\/recipes$/,
   },
   {
-    name: 'the result of a start',
+    name: 'result of a competition',
     as: 'coach',
     tab: 'Старты',
     open: [],
@@ -117,7 +117,7 @@ const FORMS: FormCase[] = [
     path: /\/competition-results$/,
   },
   {
-    name: 'the key of a watch, and the city of its weather',
+    name: 'key of a watch and city of its weather',
     as: 'athlete',
     phone: 'android',
     tab: 'Часы',
@@ -127,7 +127,7 @@ const FORMS: FormCase[] = [
     path: /\/v1\/search\?/,
   },
   {
-    name: 'a new version of a menu',
+    name: 'new version of a menu',
     as: 'coach',
     tab: 'Питание',
     open: ['[data-nutrition-edit]'],
@@ -136,7 +136,7 @@ const FORMS: FormCase[] = [
     path: /\/nutrition\/orders\/[^/]+\/versions$/,
   },
   {
-    name: 'what an athlete should eat',
+    name: 'daily nutrition targets',
     as: 'coach',
     tab: 'Питание',
     open: ['details:has(> [data-nutrition-daily-target-form]) > summary'],
@@ -145,7 +145,7 @@ const FORMS: FormCase[] = [
     path: /\/nutrition\/daily-targets\/[^/]+\/versions$/,
   },
   {
-    name: 'the invitation of a cook',
+    name: 'invitation of a canteen worker',
     as: 'coach',
     tab: 'Питание',
     open: ['details:has([data-nutrition-invitation-form]) > summary'],
@@ -155,17 +155,17 @@ const FORMS: FormCase[] = [
   },
 ]
 
-test('every form stays as it was typed, ticked and chosen', async () => {
+test('every form keeps its input offline, after a refresh, during an operation and after a refused save', async () => {
   await reportFirstSession()
-  // More pages at once would wait for each other longer than the application waits for an answer.
-  const waiting = [...FORMS]
-  const checkWaiting = async () => {
-    for (let next = waiting.shift(); next; next = waiting.shift()) await checkForm(next)
+  const remainingForms = [...FORMS]
+  const checkRemainingForms = async () => {
+    for (let next = remainingForms.shift(); next; next = remainingForms.shift()) await checkForm(next)
   }
-  await Promise.all([checkWaiting(), checkWaiting(), checkWaiting()])
+  // Checks three forms at the same time. More pages would slow each other down until requests time out.
+  await Promise.all([checkRemainingForms(), checkRemainingForms(), checkRemainingForms()])
 })
 
-test('a comma is a decimal sign, whatever the language of the phone, and bounds and steps hold', async () => {
+test('a weight can be typed with a decimal comma, and is refused if it isn’t a multiple of the step of 0,5', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.getByRole('button', { name: 'Планы', exact: true }).click()
   await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
@@ -188,6 +188,7 @@ test('a comma is a decimal sign, whatever the language of the phone, and bounds 
   expect((await sent).postDataJSON()).toMatchObject({ targetWeightKg: 72.5 })
 })
 
+/** Fills in the form, disturbs it in four ways, and checks after each that the input is still there. */
 async function checkForm(formCase: FormCase): Promise<void> {
   const { as, form, name, open, path, phone, save, tab } = formCase
   const { page, errors } = await run.visit({
@@ -195,8 +196,8 @@ async function checkForm(formCase: FormCase): Promise<void> {
     ...(phone && { phone }),
   })
   await page.getByRole('button', { name: tab, exact: true }).click()
-  const isOfAthlete = as === 'coach' && tab !== 'Входящие'
-  if (isOfAthlete) await page.locator('[data-athlete-select]').first().selectOption('athlete-artyom')
+  const hasAthleteSelect = as === 'coach' && tab !== 'Входящие'
+  if (hasAthleteSelect) await page.locator('[data-athlete-select]').first().selectOption('athlete-artyom')
   for (const selector of open) await page.locator(selector).first().click()
   await settled(page)
   await fillIn(page, form)
@@ -217,9 +218,9 @@ async function checkForm(formCase: FormCase): Promise<void> {
     await expectFilled('while an operation runs')
     await route.continue()
   })
-  const asked = page.waitForResponse(/\/auth\/me$/)
+  const sessionChecked = page.waitForResponse(/\/auth\/me$/)
   await page.locator('[data-refresh]').first().dispatchEvent('click')
-  await asked
+  await sessionChecked
   await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
 
   await page.route(path, route => route.fulfill({ status: 422, json: { message: 'Нет' } }))
@@ -229,7 +230,7 @@ async function checkForm(formCase: FormCase): Promise<void> {
   await page.locator('.status-error').waitFor()
   await expectFilled('after a refusal')
   await page.close()
-  // The browser itself logs every refusal.
+  // The browser logs the refused save as an error.
   errors.splice(0, errors.length, ...errors.filter(error => !error.includes('422')))
 }
 
@@ -242,20 +243,23 @@ async function reportFirstSession(): Promise<void> {
   await page.getByText('Отчёт сохранён').waitFor()
 }
 
-/** Boxes first: some of them let other fields take an answer. */
+/** Changes every control of the form. Checkboxes and radio buttons come first, because some enable other fields. */
 async function fillIn(page: Page, form: string): Promise<void> {
-  await fill(page, form, true)
-  await fill(page, form, false)
+  await changeControls(page, form, 'checkboxes')
+  await changeControls(page, form, 'other fields')
 }
 
-/** In one turn of the page: between two, a read may have drawn the form anew, and the old one would be filled in. */
-function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
+/**
+ * Changes all enabled controls of one kind in one step. Between two steps, a response could render the form again, and
+ * the test would fill in the removed one.
+ */
+function changeControls(page: Page, form: string, kind: 'checkboxes' | 'other fields'): Promise<void> {
   return page.evaluate(
-    ([selector, controls, wantsBoxes]) => {
+    ([selector, controls, wantedKind]) => {
       for (const control of document.querySelector(selector)?.querySelectorAll<Control>(controls) ?? []) {
-        const isBox = control.type === 'checkbox' || control.type === 'radio'
-        if (isBox !== wantsBoxes || control.disabled) continue
-        if (wantsBoxes) {
+        const isCheckbox = control.type === 'checkbox' || control.type === 'radio'
+        if (isCheckbox !== (wantedKind === 'checkboxes') || control.disabled) continue
+        if (isCheckbox) {
           control.click()
           continue
         }
@@ -272,15 +276,16 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
         control.dispatchEvent(new Event('change', { bubbles: true }))
       }
     },
-    [form, CONTROLS, isForBoxes] as const,
+    [form, CONTROLS, kind] as const,
   )
 }
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
-/** What links a record, fills in others or forbids them is left alone. */
+/** Leaves out controls whose change links a workout, fills in other fields or unchecks the confirmations. */
 const CONTROLS =
   ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link], [data-nutrition-catalog-recipe], [data-nutrition-kitchen-restriction])'
 
+/** Returns the name and the value of each control, and for checkboxes and radio buttons whether they are checked. */
 function readControls(page: Page, form: string): Promise<string[]> {
   return page.evaluate(
     ([selector, controls]) =>

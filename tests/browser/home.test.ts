@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('an athlete’s home, messages and starts have no barriers', async () => {
+test('an athlete’s home screen, coach messages and competitions have no accessibility errors', async () => {
   const { page } = await run.visit({ as: 'ruslan@kaldrin.example' })
   const tabs = page.locator('.bottom-nav')
   await page.locator('.readiness-trend-svg').waitFor()
@@ -22,19 +22,18 @@ test('an athlete’s home, messages and starts have no barriers', async () => {
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('before the check-in both next steps are on the first screen', async () => {
+test('the button that opens today’s readiness form is visible on the home screen without scrolling', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await page.setViewportSize({ width: 360, height: 740 })
   const { bottom } = await measure(page.getByRole('button', { name: 'Заполнить готовность' }))
   expect(bottom).toBeLessThan(await getTop(page.locator('.bottom-nav')))
 })
 
-test('a new answer pushes no other one under the finger', async () => {
+test('a new coach response doesn’t move the response that the athlete is reading', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const { page: coach } = await run.visit({ as: 'coach' })
-  const answer = (message: string) => coach.evaluate(answerReport, message)
-  await answer('Стоп')
-  await answer('Так держать')
+  await coach.evaluate(stopContactTraining, 'Стоп')
+  await coach.evaluate(stopContactTraining, 'Так держать')
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await page.locator('.bottom-nav [data-screen=messages]').click()
   await settled(page)
@@ -46,17 +45,21 @@ test('a new answer pushes no other one under the finger', async () => {
   await card.evaluate(element => element.scrollIntoView({ block: 'center' }))
   const top = await getTop(card)
 
-  await answer('И ещё')
+  await coach.evaluate(stopContactTraining, 'И ещё')
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await page.getByText('И ещё').waitFor()
   expect(Math.abs((await getTop(card)) - top)).toBeLessThan(2)
+})
 
-  await page.locator('.bottom-nav [data-screen=dashboard]').click()
+test('the home screen shows a contact stop without accessibility errors', async () => {
+  const { page: coach } = await run.visit({ as: 'coach' })
+  await coach.evaluate(stopContactTraining, 'Без борьбы')
+  const { page } = await run.visit({ as: 'athlete' })
   await page.locator('[data-standing-stop]').first().waitFor()
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('a coach enters the result of a start', async () => {
+test('a coach can save the result of a competition, but not with final place 0', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.getByRole('button', { name: 'Старты' }).click()
   await page.locator('[name=competitionPlanId]').selectOption('Открытый турнир памяти Ивана Рогова')
@@ -72,8 +75,8 @@ test('a coach enters the result of a start', async () => {
   await page.getByText('Сохранено на сервере').waitFor()
 })
 
-/** Runs in a coach's page. */
-async function answerReport(message: string): Promise<void> {
+/** Runs in a coach's browser. Responds to Artyom's last report of yesterday with a contact stop. */
+async function stopContactTraining(message: string): Promise<void> {
   const headers = { 'X-Kaldrin-Mobile': '1', 'Content-Type': 'application/json' }
   const { athletes } = await (await fetch('/api/v1/coach/athletes', { headers })).json()
   const { athleteId } = athletes.find((athlete: { fullName: string }) => athlete.fullName.startsWith('Артём'))

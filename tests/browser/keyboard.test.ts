@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoUser } from '../demo-session'
 import { BrowserRun, settled } from './harness'
@@ -9,6 +9,9 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
+/** The height of the browser's window, in which `BrowserRun` opens the application. */
+const SCREEN_HEIGHT = 844
+
 const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name }).click()
 
@@ -16,31 +19,36 @@ test.each<[string, DemoUser, string]>([
   ['Принять версию', 'canteen', 'Заказы'],
   ['Отметить выдачу', 'canteen', 'Заказы'],
   ['Ознакомился', 'athlete', 'Тренер'],
-])('a keyboard goes on where «%s» stood, which is gone once it was pressed', async (name, as, tab) => {
-  const { page } = await run.visit({ as })
-  page.on('dialog', dialog => dialog.accept())
-  await openTab(page, tab)
-  await settled(page)
-  const button = page.getByRole('button', { name }).last()
-  const count = await page.getByRole('button', { name }).count()
-  await button.press('Enter')
-  await expect.poll(() => page.getByRole('button', { name }).count()).toBeLessThan(count)
-  await settled(page)
-  const place = await page.evaluate(() => window.scrollY)
-  await page.keyboard.press('Tab')
-  const jump = await page.evaluate(from => Math.abs(window.scrollY - from), place)
-  expect(jump).toBeLessThan(844)
-  expect(
-    await page.evaluate(() => document.activeElement?.closest('.app-topbar, .coach-utility-menu')),
-  ).toBeNull()
-})
+])(
+  'if a press by keyboard removes «%s», the next Tab leads to a control near its place',
+  async (name, as, tab) => {
+    const { page } = await run.visit({ as })
+    page.on('dialog', dialog => dialog.accept())
+    await openTab(page, tab)
+    await settled(page)
+    const button = page.getByRole('button', { name }).last()
+    const count = await page.getByRole('button', { name }).count()
+    await button.press('Enter')
+    await expect.poll(() => page.getByRole('button', { name }).count()).toBeLessThan(count)
+    await settled(page)
+    const scrollY = await page.evaluate(() => window.scrollY)
+    await page.keyboard.press('Tab')
+    const distance = await page.evaluate(from => Math.abs(window.scrollY - from), scrollY)
+    expect(distance).toBeLessThan(SCREEN_HEIGHT)
+    // Without a place to continue from, Tab leads to the first control of the page, which is in the header.
+    const header = await page.evaluate(() =>
+      document.activeElement?.closest('.app-topbar, .coach-utility-menu'),
+    )
+    expect(header).toBeNull()
+  },
+)
 
-test.each<[string, DemoUser, string, string, string]>([
+test.each<[name: string, as: DemoUser, tab: string, outcome: string, nameAfterwards: string]>([
   ['Загрузить историю', 'athlete', 'Факт', 'Загрузить ещё 20 дней', 'Загрузить ещё 20 дней'],
   ['Сохранить черновик цели', 'coach', 'Питание', 'сохранена как черновик', 'Сохранить черновик цели'],
 ])(
-  'the next Tab leads to «%s» again, which was locked or got a new version meanwhile',
-  async (name, as, tab, outcome, next) => {
+  'after a press of «%s», the next Tab leads to the same button again',
+  async (name, as, tab, outcome, nameAfterwards) => {
     const { page } = await run.visit({ as })
     await openTab(page, tab)
     const button = page.getByRole('button', { name, includeHidden: true })
@@ -48,11 +56,16 @@ test.each<[string, DemoUser, string, string, string]>([
     await page.getByText(outcome).first().waitFor()
     await settled(page)
     await page.keyboard.press('Tab')
-    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent?.trim())).toBe(next)
+    await expect
+      .poll(() => page.evaluate(() => document.activeElement?.textContent?.trim()))
+      .toBe(nameAfterwards)
   },
 )
 
-/** Runs in the page, in one step: the first reads draw it anew. False while the button takes no press. */
+/**
+ * Runs in the browser. Focuses and presses the button in one step, because responses that arrive in between would
+ * render the page again. Returns false if the button is still disabled.
+ */
 function pressWithFocus(button: HTMLElement): boolean {
   button.closest('details')?.setAttribute('open', '')
   button.focus()
@@ -61,33 +74,36 @@ function pressWithFocus(button: HTMLElement): boolean {
   return hasFocus
 }
 
-test('the next Tab leads into a form that a button has opened, also once the page was drawn anew', async () => {
+test('after a button has opened a form, the next Tab leads into the form, even if the page was rendered again', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openTab(page, 'Питание')
   await settled(page)
   await page.getByRole('button', { name: 'Изменить рацион' }).press('Enter')
   const form = page.locator('form[data-nutrition-draft-form]')
-  const drawn = await form.elementHandle()
-  await page.context().setOffline(true)
-  await expect.poll(() => drawn?.evaluate(element => element.isConnected)).toBe(false)
+  await renderByLosingNetwork(page, form)
   await page.keyboard.press('Tab')
   expect(await form.evaluate(element => element.contains(document.activeElement))).toBe(true)
 })
 
-test('the head of a section keeps the focus while the page is drawn anew, so that Enter opens it', async () => {
+test('a focused section header keeps the focus when the page is rendered again, so that Enter opens the section', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Факт')
   await settled(page)
-  const head = page.locator('.session-card:not([open]) > summary').first()
-  await head.focus()
-  const drawn = await head.elementHandle()
-  await page.context().setOffline(true)
-  await expect.poll(() => drawn?.evaluate(element => element.isConnected)).toBe(false)
+  const header = page.locator('.session-card:not([open]) > summary').first()
+  await header.focus()
+  await renderByLosingNetwork(page, header)
   await page.keyboard.press('Enter')
   expect(await page.locator('.session-card[open]').count()).toBe(1)
 })
 
-test('the arrow keys move between the periods of the watch', async () => {
+/** Switches the network off, and waits until the application has rendered the page again and replaced the element. */
+async function renderByLosingNetwork(page: Page, replaced: Locator): Promise<void> {
+  const element = await replaced.elementHandle()
+  await page.context().setOffline(true)
+  await expect.poll(() => element?.evaluate(({ isConnected }) => isConnected)).toBe(false)
+}
+
+test('the arrow keys and End select the period of a watch chart and keep the focus on its tab', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Часы')
   await page.getByRole('button', { name: /^Шаги/ }).click()

@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('a coach invites a canteen worker, who accepts in a fresh browser', async () => {
+test('a canteen worker can register with the code of a coach’s invitation, which doesn’t stay in the address', async () => {
   const { page: coach } = await run.visit({ as: 'coach' })
   await coach.getByRole('button', { name: 'Питание', exact: true }).click()
   await coach.getByText('Приглашение сотрудника столовой').click()
@@ -28,13 +28,13 @@ test('a coach invites a canteen worker, who accepts in a fresh browser', async (
   await cook.getByText('К приготовлению').waitFor()
 })
 
-test('a kitchen hands out the meal that is due, and its athlete says how much he has eaten', async () => {
+test('an order stays in view after its meal was issued, and the athlete can then mark the meal as partly eaten', async () => {
   const { page } = await run.visit({ as: 'canteen' })
   await page.setViewportSize({ width: 360, height: 740 })
   const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
   const button = card.getByRole('button', { name: 'Отметить выдачу' })
   await settled(page)
-  // The head of a long order is out of sight by then.
+  // Scrolls down to the button, so that the header of the order is above the screen.
   await button.evaluate(found => window.scrollBy(0, found.getBoundingClientRect().top - 200))
   expect(await getTop(card)).toBeLessThan(-64)
   await button.click()
@@ -53,7 +53,7 @@ test('a kitchen hands out the meal that is due, and its athlete says how much he
   expect(await findBarriers(athlete)).toEqual([])
 })
 
-test('a target is published as it was saved, never as it stands half typed', async () => {
+test('daily targets with unsaved changes can’t be published until they are saved, even after a refresh', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
   await page.locator('[data-nutrition-date]').fill('2026-03-13')

@@ -10,7 +10,7 @@ afterAll(() => run.stop())
 
 const EDITOR = '[data-nutrition-draft-form]'
 
-test('a coach plans a day with a dish of the catalog and one typed by hand, saves it and sends it', async () => {
+test('a coach can save and send a menu with a dish from the recipe catalog and a dish typed by hand', async () => {
   const page = await openDay('athlete-timur')
   const editor = page.locator(EDITOR)
   await editor.getByRole('button', { name: 'Удалить приём' }).last().click()
@@ -21,17 +21,17 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
   await typeInto(dishes.first().getByLabel('Граммы'), '250')
 
   await editor.getByRole('button', { name: 'Добавить блюдо' }).click()
-  const typed = dishes.nth(1)
-  await typeInto(typed.getByLabel('Блюдо', { exact: true }), 'Гречка с грибами')
-  await typeInto(typed.getByLabel('Граммы'), '150,5')
-  await typeInto(typed.getByLabel('Рецептура / источник'), 'Сборник базы')
-  await typeInto(typed.getByLabel('Версия рецептуры'), '3')
-  await typed.getByLabel('Эта рецептура проверена').check()
-  await typed.getByLabel('Аллергены этого блюда проверены').check()
+  const typedDish = dishes.nth(1)
+  await typeInto(typedDish.getByLabel('Блюдо', { exact: true }), 'Гречка с грибами')
+  await typeInto(typedDish.getByLabel('Граммы'), '150,5')
+  await typeInto(typedDish.getByLabel('Рецептура / источник'), 'Сборник базы')
+  await typeInto(typedDish.getByLabel('Версия рецептуры'), '3')
+  await typedDish.getByLabel('Эта рецептура проверена').check()
+  await typedDish.getByLabel('Аллергены этого блюда проверены').check()
   for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
   expect(await findBarriers(page)).toEqual([])
-  // Enter saves as the button does, and the field that it was pressed in leaves with the page.
-  await typed.getByLabel('Версия рецептуры').press('Enter')
+  // Enter saves the menu like the save button. The saved menu then replaces the form and its focused field.
+  await typedDish.getByLabel('Версия рецептуры').press('Enter')
 
   await page.getByText('Черновик рациона создан.', { exact: true }).waitFor()
   const send = page.getByRole('button', { name: 'Отправить в столовую' })
@@ -45,7 +45,7 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('whoever types a menu keeps the caret, and is warned of what the athlete may not have', async () => {
+test('typing a restricted dish keeps the caret in place, shows a warning and unchecks the confirmations', async () => {
   const page = await openDay('athlete-ruslan')
   const editor = page.locator(EDITOR)
   for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
@@ -65,7 +65,7 @@ test('whoever types a menu keeps the caret, and is warned of what the athlete ma
   ])
 })
 
-test('a meal and a dish that were added out of a field in use are kept', async () => {
+test('a meal and a dish that were added while a field had the focus are still there after a reload', async () => {
   const page = await openDay('athlete-ruslan')
   await page.getByText('Новый приём пищи').click()
   const meal = page.locator('[data-nutrition-new-meal-label]')
@@ -73,7 +73,7 @@ test('a meal and a dish that were added out of a field in use are kept', async (
   await meal.press('Enter')
   const meals = page.locator('[data-nutrition-draft-meal]')
   await typeInto(meals.nth(3).getByLabel('Блюдо', { exact: true }), 'Кефир')
-  // On some phones a tap on a button leaves the field in use.
+  // On some phones, a tap on a button doesn't take the focus from the field. `dispatchEvent` doesn't either.
   await meals.nth(3).getByRole('button', { name: 'Добавить блюдо' }).dispatchEvent('click')
   await page.reload()
   await showAthlete(page, 'athlete-ruslan')
@@ -83,7 +83,7 @@ test('a meal and a dish that were added out of a field in use are kept', async (
   expect([await dishes.first().inputValue(), await dishes.count()]).toEqual(['Кефир', 2])
 })
 
-test('a menu under edit stays under the thumb while another coach’s version appears above it', async () => {
+test('a field of an edited menu keeps its value and place when another coach’s version appears above it', async () => {
   const page = await openDay('athlete-artyom', '[data-nutrition-edit]')
   await page.locator('[data-nutrition-edit]').click()
   const dinner = page.locator(EDITOR).getByLabel('Граммы').last()
@@ -99,7 +99,7 @@ test('a menu under edit stays under the thumb while another coach’s version ap
   expect(await getTop(dinner)).toBeCloseTo(top, 0)
 })
 
-/** Runs on the page. */
+/** Runs in the browser. Saves the shown menu without changes as version 2. */
 async function saveAsOtherCoach(): Promise<void> {
   const orderId = document.querySelector<HTMLElement>('[data-nutrition-edit]')?.dataset['nutritionEdit']
   const day = await (await fetch('/api/v1/nutrition/day', { headers: { 'X-Kaldrin-Mobile': '1' } })).json()
@@ -113,6 +113,7 @@ async function saveAsOtherCoach(): Promise<void> {
   })
 }
 
+/** Opens today's menu of the athlete, and waits until an element with the selector `shown` is there. */
 async function openDay(
   athleteId: string,
   shown = `${EDITOR}[data-nutrition-athlete-id=${athleteId}]`,
@@ -130,7 +131,7 @@ async function showAthlete(page: Page, athleteId: string): Promise<void> {
   await page.locator('[data-athlete-select]').selectOption(athleteId)
 }
 
-/** As fingers do: letter by letter. */
+/** Types letter by letter, as people do. `fill` would change the field in one step. */
 async function typeInto(field: Locator, text: string): Promise<void> {
   await field.click()
   await field.pressSequentially(text)

@@ -10,7 +10,7 @@ afterAll(() => run.stop())
 
 const EDITOR = '[data-nutrition-draft-form]'
 
-test('one menu goes from the coach to the kitchen and the athlete, and its next version stands beside it', async () => {
+test('the canteen sees a new version of a menu beside the accepted one, and can’t accept it after issuing a meal', async () => {
   const { page: coach } = await run.visit({ as: 'coach' })
   await coach.getByRole('button', { name: 'Питание', exact: true }).click()
   await coach.locator('[data-athlete-select]').selectOption('athlete-timur')
@@ -40,9 +40,10 @@ test('one menu goes from the coach to the kitchen and the athlete, and its next 
   expect((await cards.allInnerTexts()).join()).toMatch(/150,5 г.*Принять версию 2.*200 г/s)
   await cards.getByRole('button', { name: 'Отметить выдачу' }).first().click()
   await cook.getByText('Выдача отмечена.').waitFor()
-  // What is being eaten is no longer exchanged.
+  // The server refuses a new version after a meal of the old one was issued.
   await cards.getByRole('button', { name: 'Принять версию 2' }).click()
   await cook.getByText('Новую версию нельзя принять').waitFor()
+  // The browser logs the refusal as an error.
   expect(errors.splice(0)).toHaveLength(1)
 
   const { page: athlete } = await run.visit({ as: 'timur@kaldrin.example' })
@@ -53,6 +54,7 @@ test('one menu goes from the coach to the kitchen and the athlete, and its next 
   await coach.getByText('Съедено полностью').waitFor()
 })
 
+/** Checks all confirmations of the menu, saves it with the button named `save`, and sends it to the canteen. */
 async function confirmAndSend(coach: Page, save: string): Promise<void> {
   const editor = coach.locator(EDITOR)
   await editor.getByLabel('Эта рецептура проверена').check()

@@ -10,10 +10,10 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-/** "Обед, рис" as a Russian spreadsheet saves it. */
+/** A lunch ("Обед") with rice ("Рис") on the fourth day, in the format that a Russian spreadsheet program exports. */
 const TABLE = 'день;приём;время;блюдо;граммы\r\n4;Обед;13:00;Рис;150,5\r\n'
 
-test('a coach plans a week from a spreadsheet, copies it forward and keeps it as a template', async () => {
+test('a coach can import a week of menus from a spreadsheet, store it as a template and copy it to the next week', async () => {
   const { page } = await run.visit({ as: 'coach' })
   page.on('dialog', dialog => dialog.accept())
   await page.setViewportSize({ width: 360, height: 740 })
@@ -40,7 +40,7 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
   await save.click()
   await page.getByText('Неделя сохранена как черновики.').waitFor()
 
-  // On a slow network the day comes after its page.
+  // Delays the data of the day, so that it arrives after the screen of the day has opened.
   await page.route('**/nutrition/day*', async route => {
     await setTimeout(1500)
     await route.continue()
@@ -52,7 +52,7 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
   await page.getByRole('button', { name: 'Неделя столовой' }).click()
   await settled(page)
 
-  // The last day of the strip is out of sight until it is chosen.
+  // Selecting the last day of the week scrolls the row of days, which is wider than the screen.
   await openDay(page, '2026-03-17')
   await expect.poll(() => isInView(page, '[data-nutrition-week-day="2026-03-17"]')).toBe(true)
   await page.getByText('11.03 – 17.03').click()
@@ -64,12 +64,12 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
     .toContain('Правки')
 })
 
-test('a double tap that opens a day for sending does not send it', async () => {
+test('a double tap on the button that opens a day for sending doesn’t send the day', async () => {
   const { page } = await run.visit({ as: 'coach' })
   const order = { ...MENU, athleteId: 'athlete-timur', canteenId: 'canteen-olimp', serviceDate: '2026-03-15' }
   const url = new URL('/api/v1/nutrition/orders', page.url()).href
-  const answer = await page.request.post(url, { data: order, headers: { 'X-Kaldrin-Mobile': '1' } })
-  expect(answer.ok()).toBe(true)
+  const response = await page.request.post(url, { data: order, headers: { 'X-Kaldrin-Mobile': '1' } })
+  expect(response.ok()).toBe(true)
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
   await page.locator('[data-athlete-select]').selectOption('athlete-timur')
   await page.locator('[data-nutrition-draft-form]').waitFor()
@@ -78,7 +78,7 @@ test('a double tap that opens a day for sending does not send it', async () => {
   await openDay(page, '2026-03-15')
   await settled(page)
   const open = page.getByRole('button', { name: 'Открыть день для отправки' })
-  const isHit = await open.evaluate(async (button: HTMLElement) => {
+  const isSendTappable = await open.evaluate(async (button: HTMLElement) => {
     button.click()
     let send: Element | null = null
     while (!send) {
@@ -88,12 +88,13 @@ test('a double tap that opens a day for sending does not send it', async () => {
     const { left, top } = send.getBoundingClientRect()
     return document.elementFromPoint(left + 20, top + 20) === send
   })
-  expect(isHit).toBe(false)
+  // The send button ignores taps right after it has appeared, and takes them later.
+  expect(isSendTappable).toBe(false)
   await page.getByRole('button', { name: 'Отправить в столовую' }).click()
   await page.getByText('Рацион отправлен в столовую.').waitFor()
 })
 
-test('typing in the week keeps the caret, and the page stays as wide as the phone', async () => {
+test('typing a dish in the week planner isn’t interrupted by a refresh, and the screen fits the phone’s width', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
@@ -102,14 +103,14 @@ test('typing in the week keeps the caret, and the page stays as wide as the phon
   await page.getByText('Показаны опубликованные назначения').waitFor()
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Неделя столовой' }).click()
-  // The kitchen has today's menu: it is there to be read.
+  // Today's menu was already sent to the canteen, so the week planner shows it without a form.
   await page.getByRole('heading', { name: 'Меню на сервере' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
   await openDay(page, '2026-03-14')
   const name = page.locator('[data-nutrition-week-editor] [data-nutrition-item-field=name]').first()
   await name.click()
   await page.keyboard.type('Рис с ')
-  // A read that ends now must not take the field away.
+  // Starts a refresh, whose responses must not replace the field.
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await settled(page)
   await page.keyboard.type('овощами')
@@ -131,6 +132,7 @@ function isInView(page: Page, selector: string): Promise<boolean> {
   })
 }
 
+/** Encodes the text as Russian spreadsheet programs do. */
 function encodeWindows1251(text: string): Buffer {
   const decoder = new TextDecoder('windows-1251')
   const bytes = new Map(Array.from({ length: 256 }, (_, byte) => [decoder.decode(Uint8Array.of(byte)), byte]))

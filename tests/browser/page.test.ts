@@ -7,14 +7,14 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('the page opens without errors and without barriers', async () => {
+test('the sign-in screen has no console errors and no accessibility errors', async () => {
   const { page } = await run.visit()
 
   await page.getByRole('button', { name: 'Войти', exact: true }).waitFor()
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('the page refuses inline scripts and foreign connections', async () => {
+test('the content security policy blocks inline scripts and requests to unknown servers', async () => {
   const { page, errors } = await run.visit()
   await page.evaluate(async () => {
     const script = document.createElement('script')
@@ -31,7 +31,7 @@ test('the page refuses inline scripts and foreign connections', async () => {
 })
 
 test.for(['android', 'ios'] as const)(
-  'the local server puts the page into a simulated phone: %s',
+  'the address parameter "phone=%s" starts the application on this simulated phone',
   async phone => {
     const { page } = await run.visit({ phone })
 
@@ -39,7 +39,7 @@ test.for(['android', 'ios'] as const)(
   },
 )
 
-test('the first start and the privacy screen have no barriers', async () => {
+test('the screens for health consent and privacy have no accessibility errors, and the privacy policy opens', async () => {
   const { page } = await run.visit({ as: 'athlete', healthConsent: 'not asked' })
   await page.getByRole('heading', { level: 1, name: 'Подключите данные здоровья' }).waitFor()
   expect(await findBarriers(page)).toEqual([])

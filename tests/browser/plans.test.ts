@@ -13,7 +13,7 @@ const DAY = '[data-mobile-assigned-plan-history-day]'
 const MONTH = '[data-mobile-assigned-plan-history-month]'
 const REASON = 'textarea[name="reason"]'
 
-test('one session of a day is open, and a typed reason stays with the status that it was meant for', async () => {
+test('opening a training session closes the open one, whose typed reason is kept until the session’s status changes', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openPlans(page)
   const [first, second] = [page.locator(SESSION).nth(0), page.locator(SESSION).nth(1)]
@@ -39,10 +39,11 @@ test('one session of a day is open, and a typed reason stays with the status tha
   expect(await first.locator(REASON).inputValue()).toBe('')
 })
 
-test('the history grows in its place, and an open day is read once', async () => {
+test('the plan history adds stored days without a request, keeps the shown ones and groups all by month', async () => {
   const { page } = await run.visit({ as: 'coach' })
   const days = page.locator(DAY)
   const more = page.getByRole('button', { name: 'Показать ещё 20' })
+  // Stores the first 40 days on the phone. After the reload, 20 of them are shown.
   await openHistory(page)
   await more.click()
   await expect.poll(() => days.count()).toBe(40)
@@ -50,13 +51,12 @@ test('the history grows in its place, and an open day is read once', async () =>
   await openHistory(page)
   await expect.poll(() => days.count()).toBe(20)
 
-  const reads: string[] = []
-  page.on('request', request => reads.push(request.url().replace(/.*\/plans\/assigned\?/, '')))
-  const shown = await days.elementHandles()
+  const queries = trackPlanQueries(page)
+  const shownDays = await days.elementHandles()
   await more.click()
   await expect.poll(() => days.count()).toBe(40)
-  expect(reads.filter(read => read.startsWith('scope=history'))).toEqual([])
-  for (const day of shown) expect(await day.evaluate(({ isConnected }) => isConnected)).toBe(true)
+  expect(queries.filter(query => query.startsWith('scope=history'))).toEqual([])
+  for (const day of shownDays) expect(await day.evaluate(({ isConnected }) => isConnected)).toBe(true)
 
   const months = await page.locator(MONTH).all()
   const names = await Promise.all(months.map(month => month.getByRole('heading').textContent()))
@@ -65,17 +65,23 @@ test('the history grows in its place, and an open day is read once', async () =>
     const count = await month.locator('[data-mobile-plan-month-count]').textContent()
     expect(await month.locator(DAY).count()).toBe(Number(count))
   }
+})
 
-  const date = await days.nth(2).locator('time').getAttribute('datetime')
-  await days.nth(2).locator('summary').first().click()
-  await days.nth(2).locator(SESSION).first().waitFor()
+test('an open day of the plan history is fetched when it is opened, but not again with every refresh', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openHistory(page)
+  const queries = trackPlanQueries(page)
+  const day = page.locator(DAY).nth(2)
+  const date = await day.locator('time').getAttribute('datetime')
+  await day.locator('summary').first().click()
+  await day.locator(SESSION).first().waitFor()
   await refresh(page)
-  await days.nth(2).locator(SESSION).first().waitFor()
-  expect(reads.filter(read => read.startsWith('scope=all') && read.endsWith(`${date}`))).toHaveLength(1)
+  await day.locator(SESSION).first().waitFor()
+  expect(queries.filter(query => query.startsWith('scope=all') && query.endsWith(`${date}`))).toHaveLength(1)
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('an exercise takes the minutes that its sets add up to', async () => {
+test('the duration of an exercise can be saved as a fraction of a minute', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openPlans(page)
   await page.locator(`${SESSION} > summary`).first().click()
@@ -98,14 +104,21 @@ async function openHistory(page: Page): Promise<void> {
   await settled(page)
 }
 
-/** Reads everything again. */
+/** Collects the query strings of all requests for training plans that the page sends from now on. */
+function trackPlanQueries(page: Page): string[] {
+  const queries: string[] = []
+  page.on('request', request => queries.push(request.url().replace(/.*\/plans\/assigned\?/, '')))
+  return queries
+}
+
+/** Presses "refresh" in the menu, which fetches all data of the screen again. */
 async function refresh(page: Page): Promise<void> {
   await page.locator('.coach-utility-menu > summary').click()
   await page.locator('[data-refresh]').click()
   await settled(page)
 }
 
-/** Another coach calls the session off and on again. */
+/** Cancels and restores the session on the server only, as another coach would. */
 async function cancelAndRestoreElsewhere(session: Locator): Promise<void> {
   await session.evaluate(async ({ dataset }) => {
     const { assignedPlanId, mobilePlanSession } = dataset
