@@ -6,7 +6,7 @@ import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
-  // Later than the times that the tests fill in, because some forms refuse a time in the future.
+  // Later than the times that the tests fill in, because the readiness form refuses a time in the future.
   run = await BrowserRun.start(new Date('2026-03-11T21:00:00'))
 })
 afterAll(() => run.stop())

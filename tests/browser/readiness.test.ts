@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-/** From the top of the form down, as a thumb goes: the labels and what is typed or picked. */
+/** Labels and values of the readiness form, in the order of the screen. */
 const FIRST_HALF = { 'Пульс покоя': '51', 'Вес, кг': '73,4', 'Сон, часов': '7,5', 'Качество сна': 'хорошее' }
 const SECOND_HALF = {
   Самочувствие: 'нормально',
@@ -20,10 +20,10 @@ const SECOND_HALF = {
   'Есть температура': 'Нет',
 }
 
-test('a morning in the basement: begun, closed, finished, corrected, and with the coach once there is a network', async () => {
+test('a readiness form that is begun, saved and corrected offline survives a restart and reaches the coach later', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const context = page.context()
-  // A shell has the page on the phone and opens it without a network.
+  // The native shell has the application's files on the phone. Here, the server also delivers them offline.
   await context.route(
     url => !url.pathname.startsWith('/api/'),
     async route => route.fulfill({ response: await route.fetch() }),
@@ -55,11 +55,13 @@ test('a morning in the basement: begun, closed, finished, corrected, and with th
   const { page: coach } = await run.visit({ as: 'coach' })
   await coach.getByRole('button', { name: 'Атлет', exact: true }).tap()
   await coach.getByLabel('Выбрать спортсмена').selectOption('Артём Гаджиев')
-  const seen = coach.getByLabel('Готовность спортсмена')
-  await expect.poll(() => seen.textContent()).toMatch(/Пульс покоя 51 .*Вес 73\.4 .*Сон 7\.5 .*Боль 2\/10/s)
+  const readiness = coach.getByLabel('Готовность спортсмена')
+  await expect
+    .poll(() => readiness.textContent())
+    .toMatch(/Пульс покоя 51 .*Вес 73\.4 .*Сон 7\.5 .*Боль 2\/10/s)
 })
 
-test('a missing answer in the folded questionnaire is shown, not passed over in silence', async () => {
+test('saving the readiness form opens a collapsed section and focuses the first field without a value', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
   await openReadiness(page)
   await page.locator('[data-readiness-form] summary').tap()
@@ -68,7 +70,7 @@ test('a missing answer in the folded questionnaire is shown, not passed over in 
   await expect.poll(() => page.locator(':focus').getAttribute('name')).toBe('restingHr')
 })
 
-test('from home to the questions, from the answers to their outcome, and back to the questions', async () => {
+test('the first question is in view after the readiness form is opened or edited, and the result after it is saved', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
   await page.setViewportSize({ width: 360, height: 740 })
   const question = page.getByLabel('Пульс покоя')
@@ -83,10 +85,11 @@ test('from home to the questions, from the answers to their outcome, and back to
   await expectInView(question)
 })
 
-async function expectInView(place: Locator): Promise<void> {
-  await settled(place.page())
-  await expect.poll(() => getTop(place)).toBeGreaterThan(0)
-  expect(await getTop(place)).toBeLessThan(500)
+/** Expects the element in the upper two thirds of the screen, which is 740 pixels high. */
+async function expectInView(element: Locator): Promise<void> {
+  await settled(element.page())
+  await expect.poll(() => getTop(element)).toBeGreaterThan(0)
+  expect(await getTop(element)).toBeLessThan(500)
 }
 
 async function openReadiness(page: Page): Promise<void> {

@@ -10,7 +10,7 @@ afterAll(() => run.stop())
 
 const OPEN_VERSION = '[data-nutrition-recipe-version][open]'
 
-test('a recipe goes its way: written, verified, portioned, written anew, withdrawn', async () => {
+test('a coach can create and verify a recipe, calculate a portion, add a second version and withdraw the first', async () => {
   const { page } = await run.visit({ as: 'coach' })
   page.on('dialog', dialog => dialog.accept())
   await openRecipes(page, 'Питание')
@@ -24,15 +24,9 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   await page.getByLabel('Ингредиент').fill('Рис')
   await page.getByLabel('Граммы').fill('400')
   await page.getByRole('button', { name: 'Добавить', exact: true }).click()
-  // The new line has the focus.
-  await expect
-    .poll(() =>
-      page
-        .getByLabel('Ингредиент')
-        .nth(1)
-        .evaluate(field => field === document.activeElement),
-    )
-    .toBe(true)
+  // The new ingredient has the focus.
+  const secondIngredient = page.getByLabel('Ингредиент').nth(1)
+  await expect.poll(() => secondIngredient.evaluate(field => field === document.activeElement)).toBe(true)
   await page.keyboard.type('Говядина')
   await page.getByLabel('Граммы').nth(1).fill('300')
   await page.getByLabel('Название источника').fill('Технологическая карта 7')
@@ -53,7 +47,7 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   await page.getByLabel('Выход блюда, г').fill('900')
   await page.getByRole('button', { name: 'Сохранить новую версию' }).click()
   await page.getByText('Новая версия рецептуры создана.').waitFor()
-  // Its head stands at the top of the screen, also once a page that moves slowly has come to rest.
+  // The new version is at the top of the screen, about 80 pixels down. Waits first, so that a smooth scroll has ended.
   await page.waitForTimeout(1000)
   await settled(page)
   expect(await getTop(page.getByText('Последняя версия 2'))).toBeCloseTo(80, -2)
@@ -65,7 +59,7 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
     .toMatch(/2 версии[\s\S]*Выведено/)
 })
 
-test('a cook writes recipes and leaves the rest to the coach, and reads them without a network', async () => {
+test('a canteen worker can add a version of a recipe but not withdraw one, and can only read recipes offline', async () => {
   const { page } = await run.visit({ as: 'canteen' })
   await openRecipes(page, 'Заказы')
   await page.locator('[data-nutrition-recipe] > summary').first().click()

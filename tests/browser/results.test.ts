@@ -14,12 +14,15 @@ afterAll(() => run.stop())
 const ATHLETE = 'athlete-artyom'
 const CARD = '[data-execution-session-key]'
 
-test('a session of three blocks reported without a network reaches the server once, and its coach', async () => {
+test('a report of three blocks that was saved offline is sent without repeats after a restart, and the coach sees it', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const context = page.context()
-  const sent: string[] = []
-  context.on('request', request => isReport(request) && sent.push(request.postDataJSON().assignedBlockId))
-  // A shell has the page on the phone and opens it without a network.
+  const sentBlockIds: string[] = []
+  context.on(
+    'request',
+    request => isReport(request) && sentBlockIds.push(request.postDataJSON().assignedBlockId),
+  )
+  // The native shell has the application's files on the phone. Here, the server also delivers them offline.
   await context.route(
     url => !url.pathname.startsWith('/api/'),
     async route => route.fulfill({ response: await route.fetch() }),
@@ -38,22 +41,22 @@ test('a session of three blocks reported without a network reaches the server on
   await openResults(reopened)
   const card = reopened.locator(CARD).first()
   expect(await card.textContent()).toContain('Ожидает отправки')
-  expect(sent).toEqual([])
+  expect(sentBlockIds).toEqual([])
   await context.setOffline(false)
   await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
-  expect(new Set(sent).size).toBe(3)
-  expect(sent).toHaveLength(3)
+  expect(new Set(sentBlockIds).size).toBe(3)
+  expect(sentBlockIds).toHaveLength(3)
 
   const { page: coach } = await run.visit({ as: 'coach' })
-  const reports = await readReports(coach, TODAY)
-  expect(reports.map(report => report.assignedBlockId).sort()).toEqual(sent.sort())
+  const reports = await fetchReports(coach, TODAY)
+  expect(reports.map(report => report.assignedBlockId).sort()).toEqual(sentBlockIds.sort())
   await openResults(coach)
   await coach.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
   await coach.getByText('Последний подход дался тяжело').first().waitFor()
   expect(await findBarriers(coach)).toEqual([])
 })
 
-test('a report of two blocks stays saved when its answer has been read', async () => {
+test('a report of two blocks is still shown as saved after the athlete has confirmed the coach’s response', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const day = addDays(TODAY, 2)
   const card = page.locator(CARD).filter({ hasText: 'Кросс' })
@@ -65,9 +68,9 @@ test('a report of two blocks stays saved when its answer has been read', async (
   await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
 
   const { page: coach } = await run.visit({ as: 'coach' })
-  const reports = await readReports(coach, day)
+  const reports = await fetchReports(coach, day)
   expect(reports).toHaveLength(2)
-  await answer(coach, reports, 'Завтра без бега')
+  await respondToReports(coach, reports, 'Завтра без бега')
 
   await page.getByLabel('Открыть действия профиля').click()
   await page.getByRole('button', { name: 'Обновить' }).click()
@@ -83,7 +86,7 @@ test('a report of two blocks stays saved when its answer has been read', async (
   await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
 })
 
-test('a date can be typed, and the day of the past is for reading', async () => {
+test('the date field keeps the focus while a date is typed, and the report of a past day can’t be changed', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
   const field = page.getByLabel('Открыть другую дату')
@@ -97,46 +100,46 @@ test('a date can be typed, and the day of the past is for reading', async () => 
   await page.locator(CARD).first().locator('summary').first().click()
   expect(await page.getByRole('button', { name: 'По плану' }).isDisabled()).toBe(true)
   expect(await findBarriers(page)).toEqual([])
+})
 
+test('each press of the history button loads 20 more days of the athlete', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openResults(page)
   await page.getByRole('button', { name: 'Загрузить историю' }).click()
   await page.getByText(/История: загружено 20 из/).waitFor()
   await page.getByRole('button', { name: 'Загрузить ещё 20 дней' }).click()
   await page.getByText(/История: загружено 40 из/).waitFor()
 })
 
-test('a coach who chooses another day keeps the choice under the finger', async () => {
+test('the coach’s day select stays in place on the screen when another day is selected', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openResults(page)
-  const choice = page.getByLabel('Единый день')
-  await choice.evaluate(field => field.scrollIntoView({ block: 'center' }))
-  const top = await getTop(choice)
-  await choice.selectOption(addDays(TODAY, 2))
+  const daySelect = page.getByLabel('Единый день')
+  await daySelect.evaluate(field => field.scrollIntoView({ block: 'center' }))
+  const top = await getTop(daySelect)
+  await daySelect.selectOption(addDays(TODAY, 2))
   await settled(page)
-  expect(Math.abs((await getTop(choice)) - top)).toBeLessThan(3)
+  expect(Math.abs((await getTop(daySelect)) - top)).toBeLessThan(3)
 })
 
-test('the sessions of a day are in sight at once, and a message leads to its own', async () => {
-  // He has no watch: a workout that it brought would stand above the sessions.
+test('the first training session of the day is visible without scrolling', async () => {
+  // This athlete has no watch. Workouts from a watch would be above the sessions.
   const { page } = await run.visit({ as: 'nikita@kaldrin.example' })
   await page.setViewportSize({ width: 360, height: 740 })
-  const tabs = page.locator('.bottom-nav')
-  const expectInSight = (head: Locator) =>
-    expect
-      .poll(async () => {
-        const { bottom, top } = await measure(head)
-        return top >= 0 && bottom <= (await getTop(tabs))
-      })
-      .toBe(true)
   await openResults(page)
-  await expectInSight(page.locator(`${CARD} > summary`).first())
-
-  await tabs.getByRole('button', { name: 'Тренер' }).click()
-  // The newest message may be about a session that was called off, which has no card to open.
-  await page.locator('[data-athlete-coach-message-entry^="answer-"]').first().click()
-  await expectInSight(page.locator(`${CARD}[open] > summary`))
+  await expectAboveTabs(page.locator(`${CARD} > summary`).first())
 })
 
-test('a coach who has corrected a block still looks at that block', async () => {
+test('a coach’s response opens the training session that it is about and scrolls to its header', async () => {
+  const { page } = await run.visit({ as: 'nikita@kaldrin.example' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.locator('.bottom-nav').getByRole('button', { name: 'Тренер' }).click()
+  // Other kinds of messages may be about a cancelled session, which can't be opened.
+  await page.locator('[data-athlete-coach-message-entry^="answer-"]').first().click()
+  await expectAboveTabs(page.locator(`${CARD}[open] > summary`))
+})
+
+test('the block that a coach has corrected stays in place on the screen', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
   await page.locator(CARD).last().locator('summary').first().click()
@@ -158,6 +161,16 @@ test('a coach who has corrected a block still looks at that block', async () => 
   expect(Math.abs((await getTop(block)) - top)).toBeLessThan(3)
 })
 
+/** Expects the whole element to be visible, above the tabs at the lower end of the screen. */
+async function expectAboveTabs(element: Locator): Promise<void> {
+  const tabs = element.page().locator('.bottom-nav')
+  const isVisible = async () => {
+    const { bottom, top } = await measure(element)
+    return top >= 0 && bottom <= (await getTop(tabs))
+  }
+  await expect.poll(isVisible).toBe(true)
+}
+
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()
@@ -168,13 +181,14 @@ function isReport(request: Request): boolean {
   return request.method() === 'POST' && request.url().endsWith('/api/v1/execution')
 }
 
-async function readReports(coach: Page, day: string): Promise<ExecutionResult[]> {
-  const answer = await coach.request.get(`/api/v1/coach/athletes/${ATHLETE}/execution?entryDate=${day}`)
-  const { results } = await answer.json()
+async function fetchReports(coach: Page, day: string): Promise<ExecutionResult[]> {
+  const response = await coach.request.get(`/api/v1/coach/athletes/${ATHLETE}/execution?entryDate=${day}`)
+  const { results } = await response.json()
   return results
 }
 
-async function answer(coach: Page, reports: ExecutionResult[], message: string): Promise<void> {
+/** Sends one coach response to all blocks of a training session. */
+async function respondToReports(coach: Page, reports: ExecutionResult[], message: string): Promise<void> {
   const [source] = reports
   const response = { sourceExecutionResultId: source?.id ?? '', decision: 'adjust_next_session', message }
   const data = {

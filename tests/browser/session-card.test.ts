@@ -8,27 +8,35 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-const HEAD = '[data-execution-session-key] > summary'
+const HEADER = '[data-execution-session-key] > summary'
 const FACTS = '.mobile-execution-row-details'
 
-test('a saved report can be edited, though its minutes were shared out among the blocks', async () => {
+test('saving a report without the required answer scrolls to the question, and the next Tab leads to its answers', async () => {
   const { page } = await run.visit({ as: 'athlete' })
-  const head = page.locator(HEAD).first()
   await openResults(page)
-  await head.click()
-  expect(await page.getByRole('button', { name: 'Сохранить тренировку' }).evaluate(isHitTwice)).toBe(false)
+  await page.locator(HEADER).first().click()
+  const save = page.getByRole('button', { name: 'Сохранить тренировку' })
+  expect(await save.evaluate(pressAndTestSecondTap)).toBe(false)
   await page.getByText('Выберите, как прошла тренировка').waitFor()
-  // The question that lacks an answer comes from far away, and keyboards go on there.
   await expect.poll(() => getTop(page.getByText('Как прошла тренировка?'))).toBeGreaterThan(0)
   await page.keyboard.press('Tab')
   expect(await page.evaluate(() => document.activeElement?.matches('[data-diary-completion]'))).toBe(true)
+})
+
+test('a saved report can be edited, and an invalid duration in its closed section is focused', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const header = page.locator(HEADER).first()
+  await openResults(page)
+  await header.click()
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.locator('[data-diary-duration]').fill('70')
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
-  await expect.poll(() => head.textContent()).toContain('Отчёт сохранён')
+  await expect.poll(() => header.textContent()).toContain('Отчёт сохранён')
 
-  expect(await page.getByRole('button', { name: 'Редактировать отчёт' }).evaluate(isHitTwice)).toBe(false)
+  const edit = page.getByRole('button', { name: 'Редактировать отчёт' })
+  expect(await edit.evaluate(pressAndTestSecondTap)).toBe(false)
   const minutes = page.locator('[name="durationMinutes"]').first()
+  // The 70 minutes were divided among three blocks.
   expect(await minutes.inputValue()).toMatch(/^23\.3/)
   await minutes.evaluate((field: HTMLInputElement) => {
     field.value = '-1'
@@ -36,7 +44,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   })
   const save = page.getByRole('button', { name: 'Сохранить изменения тренировки' })
   await save.click()
-  // The field stood in a closed section, where nobody could see what is wrong with it.
+  // A field can take the focus only after its section was opened.
   await expect.poll(() => minutes.evaluate(field => field === document.activeElement)).toBe(true)
 
   await minutes.fill('23.33')
@@ -44,14 +52,15 @@ test('a saved report can be edited, though its minutes were shared out among the
   await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
 })
 
-test('the line that an athlete is writing lies over the button that sends the report', async () => {
+test('the save button doesn’t cover the last line of the comment that the athlete is typing', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
-  // The first session has its report.
-  await page.locator(HEAD).nth(1).click()
+  // The first session was reported by the test before.
+  await page.locator(HEADER).nth(1).click()
   await page.getByRole('button', { name: 'По плану' }).click()
   const comment = page.locator('[data-execution-session-key][open] textarea')
-  const isLastLineSeen = () =>
+  /** Scrolls until the lower ends of comment and button are at the same height, which hides one of the two. */
+  const isLastLineVisible = () =>
     comment.evaluate(field => {
       const save = document.querySelector('[data-execution-session-key][open] [data-execution-save-session]')
       field.focus({ preventScroll: true })
@@ -59,99 +68,104 @@ test('the line that an athlete is writing lies over the button that sends the re
       window.scrollBy({ top: end() - (save?.getBoundingClientRect().bottom ?? 0), behavior: 'instant' })
       return document.elementFromPoint(field.getBoundingClientRect().left + 50, end() - 20) === field
     })
-  await expect.poll(isLastLineSeen).toBe(true)
+  await expect.poll(isLastLineVisible).toBe(true)
 })
 
-test('a press that was on its way when the button that sends a report came to hand hits nothing', async () => {
+test('the save button of a report ignores taps for a moment after it has moved into view', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
-  await page.locator(HEAD).nth(1).click()
-  const readHit = (isPressed: boolean) => {
+  await page.locator(HEADER).nth(1).click()
+  /** Returns the text of the control that a tap at the place of the save button would hit. */
+  const findTapTarget = ({ afterAnswering }: { afterAnswering: boolean }) => {
     const card = document.querySelector('[data-execution-session-key][open]')
-    const [answer, save] = ['[data-diary-completion]', '[data-execution-save-session]'].map(hook =>
-      card?.querySelector<HTMLElement>(hook),
-    )
-    if (isPressed) {
+    const answer = card?.querySelector<HTMLElement>('[data-diary-completion]')
+    const save = card?.querySelector('[data-execution-save-session]')
+    if (afterAnswering) {
       answer?.scrollIntoView({ block: 'center', behavior: 'instant' })
       answer?.click()
     }
     const { left = 0, top = 0 } = save?.getBoundingClientRect() ?? {}
-    const hit = document.elementFromPoint(left + 20, top + 20)
-    return hit?.closest('button, label, input, select, textarea, summary, fieldset')?.textContent
+    const target = document.elementFromPoint(left + 20, top + 20)
+    return target?.closest('button, label, input, select, textarea, summary, fieldset')?.textContent
   }
-  expect(await page.evaluate(readHit, true)).toBeUndefined()
-  await expect.poll(() => page.evaluate(readHit, false)).toBe('Сохранить тренировку')
+  expect(await page.evaluate(findTapTarget, { afterAnswering: true })).toBeUndefined()
+  await expect
+    .poll(() => page.evaluate(findTapTarget, { afterAnswering: false }))
+    .toBe('Сохранить тренировку')
 })
 
-test('the head of a card stays under the finger while another card closes above it', async () => {
+test('the pressed header of a session stays in place on the screen while the open session above it closes', async () => {
   const { page } = await run.visit({ as: 'athlete' })
-  const [first, second] = [page.locator(HEAD).nth(0), page.locator(HEAD).nth(1)]
-  // So low that the head has room to stay in place: the page above it is short.
+  const [first, second] = [page.locator(HEADER).nth(0), page.locator(HEADER).nth(1)]
+  // On a higher screen, the content above the header would be too short to scroll the header back to its place.
   await page.setViewportSize({ width: 390, height: 500 })
   await openResults(page)
   await first.click()
   await page.locator(FACTS).first().locator('summary').click()
   expect(await findBarriers(page)).toEqual([])
 
-  // Brings it into view, also when a read draws the page anew meanwhile.
+  // Scrolls to the header. Unlike `scrollIntoView`, this tries again if a render replaces the header meanwhile.
   await second.hover()
   const top = await getTop(second)
   await second.click()
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(1)
-  // Browsers scroll by whole pixels.
+  // Allows a difference below one pixel, because browsers scroll by whole pixels.
   await expect.poll(async () => Math.abs((await getTop(second)) - top)).toBeLessThan(1)
   await second.click()
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(0)
 })
 
-test('the head of the next session stays in sight when it is opened right after a report', async () => {
+test('the header of the next session stays in view when it is opened right after a report was saved', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
-  const next = page.locator(HEAD).nth(1)
+  const next = page.locator(HEADER).nth(1)
   await openResults(page)
-  await page.locator(HEAD).first().click()
+  await page.locator(HEADER).first().click()
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
   await settled(page)
   await next.click()
-  await expect.poll(() => next.evaluate(head => head.parentElement?.hasAttribute('open'))).toBe(true)
+  await expect.poll(() => next.evaluate(header => header.parentElement?.hasAttribute('open'))).toBe(true)
   expect(await getTop(next)).toBeGreaterThanOrEqual(0)
 })
 
 test.each([
-  ['ticked exercise, low on the screen', 0.7],
-  ['exercise that is about to be ticked', 0.3],
-])('workouts of a watch that arrive leave a %s where it is', async (what, height) => {
+  ['a checked exercise in the lower part of the screen', { isChecked: true, position: 0.7 }],
+  ['an unchecked exercise in the upper part of the screen', { isChecked: false, position: 0.3 }],
+])('workouts that arrive from a watch don’t move %s', async (_name, { isChecked, position }) => {
   const { page } = await run.visit({ as: 'athlete' })
   const workouts = /device-health\/workouts/
   await page.route(workouts, route => route.fulfill({ json: { workouts: [], links: [] } }))
   await page.reload()
   await openResults(page)
   await settled(page)
-  await page.locator(HEAD).nth(1).click()
-  const box = page.locator('[data-execution-form] [type=checkbox]').last()
-  await box.evaluate((element, part) => {
+  await page.locator(HEADER).nth(1).click()
+  const checkbox = page.locator('[data-execution-form] [type=checkbox]').last()
+  await checkbox.evaluate((element, part) => {
     const { top } = element.getBoundingClientRect()
     window.scrollBy({ top: top - window.innerHeight * part, behavior: 'instant' })
-  }, height)
+  }, position)
 
-  let release = () => {}
-  const released = new Promise<void>(resolve => {
-    release = resolve
+  let deliverWorkouts = () => {}
+  const delivery = new Promise<void>(resolve => {
+    deliverWorkouts = resolve
   })
-  await page.route(workouts, route => released.then(() => route.continue()))
+  await page.route(workouts, route => delivery.then(() => route.continue()))
   await page.locator('[data-refresh]').first().dispatchEvent('click')
-  if (what.startsWith('ticked')) await box.click()
-  // Not every engine gives the focus to what is tapped.
+  if (isChecked) await checkbox.click()
+  // Removes the focus, because some browsers don't focus a tapped checkbox.
   await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
-  const top = await getTop(box)
-  release()
+  const top = await getTop(checkbox)
+  deliverWorkouts()
   await page.locator('.athlete-device-workout-link').first().waitFor()
-  expect(Math.abs((await getTop(box)) - top)).toBeLessThan(2)
+  expect(Math.abs((await getTop(checkbox)) - top)).toBeLessThan(2)
 })
 
-/** Presses a button that leads elsewhere on the page, and tells whether a second tap would hit what has come there. */
-function isHitTwice(button: HTMLElement): boolean {
+/**
+ * Runs in the browser. Presses a button that scrolls to another part of the screen. Returns true if a second tap at the
+ * same point would hit the content that has moved there.
+ */
+function pressAndTestSecondTap(button: HTMLElement): boolean {
   button.scrollIntoView({ block: 'center', behavior: 'instant' })
   const { left, top } = button.getBoundingClientRect()
   button.click()
@@ -160,5 +174,5 @@ function isHitTwice(button: HTMLElement): boolean {
 
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
-  await page.locator(HEAD).first().waitFor()
+  await page.locator(HEADER).first().waitFor()
 }

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-/** What lies over a tab once it was pressed. */
+/** Buttons that open another view over a tab. */
 const OPENERS = ['[data-watch-detail=steps]', '[data-watch-workouts-open]', '[data-watch-settings-open]']
 const CURRENT_TAB = '.bottom-nav [aria-current=page]'
 
@@ -17,7 +17,7 @@ test.for([
   ['an athlete', 'artyom@kaldrin.example'],
   ['a canteen', 'stolovaya@kaldrin.example'],
 ] as const)(
-  '%s signs in on a narrow phone, finds every screen fit for use, and goes back to the last tab',
+  'every screen of %s fits a narrow phone without accessibility errors, and "back" leaves the privacy screen',
   async ([role, login]) => {
     const { page } = await run.visit()
     await page.setViewportSize({ width: 360, height: 740 })
@@ -32,11 +32,11 @@ test.for([
 
     for (const tab of await page.locator('.bottom-nav button').all()) {
       await tab.click()
-      await expectSoundScreen(page)
+      await expectUsableScreen(page)
       for (const opener of OPENERS) {
         if ((await page.locator(opener).count()) === 0) continue
         await page.locator(opener).click()
-        await expectSoundScreen(page)
+        await expectUsableScreen(page)
         await page.goBack()
         await page.locator(opener).waitFor()
       }
@@ -45,14 +45,14 @@ test.for([
     await page.locator('summary:has([data-connection-status])').click()
     await page.getByRole('button', { name: 'Конфиденциальность' }).click()
     await page.getByRole('heading', { name: 'Конфиденциальность' }).waitFor()
-    await expectSoundScreen(page)
+    await expectUsableScreen(page)
     await page.goBack()
     await expect.poll(() => page.locator(CURRENT_TAB).textContent()).toBe(lastTab)
   },
 )
 
-/** With all of its sections open. */
-async function expectSoundScreen(page: Page): Promise<void> {
+/** Opens all sections of the screen, then checks its width and its accessibility. */
+async function expectUsableScreen(page: Page): Promise<void> {
   await settled(page)
   await page.locator('.screen-panel details').evaluateAll(sections => {
     for (const section of sections) section.setAttribute('open', '')
@@ -62,12 +62,12 @@ async function expectSoundScreen(page: Page): Promise<void> {
   expect(await findBarriers(page), `barriers of ${name}`).toEqual([])
 }
 
-test('what a coach writes without a network reaches the server when it is back', async () => {
+test('a coach’s comment that was saved offline is sent when the network is back', async () => {
   const { page } = await run.visit({ as: 'coach' })
   const comment = 'Завтра начинаем на полчаса позже'
-  const readComments = async () => {
-    const answer = await page.request.get(`/api/v1/coach/diary?entryDate=${TODAY}`)
-    return answer.text()
+  const fetchComments = async () => {
+    const response = await page.request.get(`/api/v1/coach/diary?entryDate=${TODAY}`)
+    return response.text()
   }
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
@@ -75,15 +75,15 @@ test('what a coach writes without a network reaches the server when it is back',
   await page.getByLabel('Комментарий').fill(comment)
   await page.getByRole('button', { name: 'Сохранить запись' }).click()
   await page.getByText('Отправка записей: 1').waitFor()
-  expect(await readComments()).not.toContain(comment)
+  expect(await fetchComments()).not.toContain(comment)
 
   await page.context().setOffline(false)
   await page.getByText('Синхронизировано: 1').waitFor()
   await page.getByText('Отправка записей').waitFor({ state: 'detached' })
-  expect(await readComments()).toContain(comment)
+  expect(await fetchComments()).toContain(comment)
 })
 
-test('a server that fails is asked at the pace of the ticks, whatever was pressed', async () => {
+test('a comment that the server fails to save is sent again every few seconds, not in an endless loop', async () => {
   const { page, errors } = await run.visit({ as: 'coach' })
   let sends = 0
   await page.route('**/api/v1/coach/diary', route => {
@@ -99,6 +99,7 @@ test('a server that fails is asked at the pace of the ticks, whatever was presse
 
   await page.getByRole('button', { name: 'Команда', exact: true }).click()
   await page.waitForTimeout(1000)
+  // The application sends queued writes again every five seconds: one or two times while the test waits.
   sends = 0
   await page.waitForTimeout(6_000)
   await expect.poll(() => sends).toBeGreaterThan(0)
@@ -106,7 +107,7 @@ test('a server that fails is asked at the pace of the ticks, whatever was presse
   errors.length = 0
 })
 
-test('a full phone starts the application, which says what it cannot keep and loses nothing typed', async () => {
+test('with full storage, the application starts, warns that a draft isn’t stored, and keeps its text until it is sent', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const text = 'Мат был скользкий'
   const notes = page.getByLabel('Что важно знать тренеру?')
@@ -116,7 +117,7 @@ test('a full phone starts the application, which says what it cannot keep and lo
   await page.reload()
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await report.locator('summary').first().click()
-  // The copy of the data would make room for the draft.
+  // Removes the local data and fills its space. Otherwise the application would delete it to make room for the draft.
   await settled(page)
   await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
   await page.evaluate(fillStorage)
@@ -137,17 +138,17 @@ test('a full phone starts the application, which says what it cannot keep and lo
   await report.getByText('Ожидает отправки').first().waitFor()
   await page.context().setOffline(false)
   await report.getByText('Отчёт сохранён').waitFor()
-  const answer = await page.request.get('/api/v1/execution')
-  expect(await answer.text()).toContain(text)
+  const response = await page.request.get('/api/v1/execution')
+  expect(await response.text()).toContain(text)
 })
 
-/** Runs in the page, until not one more letter fits. */
+/** Runs in the browser. Fills the local storage until not even one more letter fits. */
 function fillStorage(): void {
   for (let size = 2 ** 22; size >= 1; size /= 2) {
     try {
       for (;;) localStorage.setItem(`photo ${Math.random()}`, 'x'.repeat(size))
     } catch {
-      // A smaller one may still fit.
+      // The storage has no room for a text of this size. The next, smaller one may still fit.
     }
   }
 }

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-test('a coach signs in by keyboard, stays signed in and gives way to an invitation', async () => {
+test('a coach can sign in by keyboard, and signs out to accept an invitation whose code is filled in', async () => {
   const { page } = await run.visit()
   await page.getByLabel('Логин').waitFor()
   for (const text of ['trener@kaldrin.example', 'demo']) {
@@ -19,7 +19,7 @@ test('a coach signs in by keyboard, stays signed in and gives way to an invitati
   await page.locator('.bottom-nav').waitFor()
 
   await page.goto('/?nutritionInvitation=ABC-123')
-  // The server refuses reads that the sign-out overtakes, and the console shows it as an error.
+  // Waits for requests in flight. The server would refuse them after the sign-out, which logs errors in the console.
   await settled(page)
   await page.getByRole('button', { name: 'Выйти и принять приглашение' }).click()
   expect(await page.getByLabel('Одноразовый код').inputValue()).toBe('ABC-123')
@@ -27,7 +27,7 @@ test('a coach signs in by keyboard, stays signed in and gives way to an invitati
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('the line that tells of an ended session leads to the sign-in, and back to the page as it was', async () => {
+test('after a login session has expired, signing in again leads back to the form with its unsaved comment', async () => {
   const { page, errors } = await run.visit()
   await signIn(page, 'trener')
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
@@ -39,51 +39,54 @@ test('the line that tells of an ended session leads to the sign-in, and back to 
   await page.getByText('Сессия истекла. Войдите снова.').waitFor()
   await page.evaluate(() => window.scrollTo(0, 400))
   await page.getByRole('button', { name: 'Войти', exact: true }).click()
-  await signInHere(page, 'trener')
+  await submitSignIn(page, 'trener')
   await page.getByText('Сессия истекла. Войдите снова.').waitFor({ state: 'detached' })
   expect(await page.getByLabel('Комментарий').inputValue()).toBe('Начинаем позже')
   errors.length = 0
 })
 
-test.for(['is awake', 'sleeps'])(
-  'a tab that %s when another user signs in sends, shows and stores nothing of theirs for the former one',
+test.for(['an active tab', 'a suspended tab'])(
+  '%s switches to a user who signs in elsewhere, and doesn’t send the queued comment of the previous user',
   async state => {
     const { page, errors } = await run.visit()
-    const old = await page.context().newPage()
-    if (state === 'sleeps') {
-      await old.addInitScript(() => {
+    const otherTab = await page.context().newPage()
+    if (state === 'a suspended tab') {
+      // A suspended tab isn't notified of changes in the local storage.
+      await otherTab.addInitScript(() => {
         window.addEventListener('storage', event => event.stopImmediatePropagation())
       })
     }
     await signIn(page, 'trener')
-    await old.goto('/')
-    // What he writes here waits for a server that fails.
+    await otherTab.goto('/')
+    // The server fails to save the coach's comment, which therefore stays in the queue.
     const diary = '**/api/v1/coach/diary'
-    await old.route(diary, route =>
+    await otherTab.route(diary, route =>
       route.request().method() === 'POST' ? route.fulfill({ status: 503 }) : route.continue(),
     )
-    await old.getByRole('button', { name: 'Факт', exact: true }).click()
-    await old.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
-    await old.getByLabel('Комментарий').fill('Начинаем позже')
-    await old.getByRole('button', { name: 'Сохранить запись' }).click()
-    await old.getByText('Отправка записей: 1').waitFor()
+    await otherTab.getByRole('button', { name: 'Факт', exact: true }).click()
+    await otherTab.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+    await otherTab.getByLabel('Комментарий').fill('Начинаем позже')
+    await otherTab.getByRole('button', { name: 'Сохранить запись' }).click()
+    await otherTab.getByText('Отправка записей: 1').waitFor()
     const sent: string[] = []
-    old.on('request', request => sent.push(`${request.method()} ${new URL(request.url()).pathname}`))
+    otherTab.on('request', request => sent.push(`${request.method()} ${new URL(request.url()).pathname}`))
 
     await signOut(page)
     await signIn(page, 'stolovaya')
     sent.length = 0
-    await old.unroute(diary)
-    const orders = old.getByLabel('Заказы', { exact: true })
-    await orders.or(old.getByLabel('Логин')).waitFor()
-    // Between the two it may have found nobody signed in, and hears of no other sign-in while it sleeps.
-    if (!(await orders.isVisible())) await old.reload()
+    await otherTab.unroute(diary)
+    const orders = otherTab.getByLabel('Заказы', { exact: true })
+    await orders.or(otherTab.getByLabel('Логин')).waitFor()
+    // If the tab has noticed the sign-out before the new sign-in, it shows the sign-in screen. A suspended tab then
+    // needs a reload to find the new user.
+    if (!(await orders.isVisible())) await otherTab.reload()
     await orders.waitFor()
     expect(sent.filter(request => request.includes('/coach/'))).toEqual([])
-    expect(await old.evaluate(() => localStorage['kaldrin.mobile.snapshotOwnerUserId'])).not.toBe(
+    expect(await otherTab.evaluate(() => localStorage['kaldrin.mobile.snapshotOwnerUserId'])).not.toBe(
       'user-trener',
     )
 
+    // The comment is sent when the coach signs in again.
     await signOut(page)
     await signIn(page, 'trener')
     await expect
@@ -95,10 +98,10 @@ test.for(['is awake', 'sleeps'])(
 
 async function signIn(page: Page, login: string): Promise<void> {
   await page.goto('/')
-  await signInHere(page, login)
+  await submitSignIn(page, login)
 }
 
-async function signInHere(page: Page, login: string): Promise<void> {
+async function submitSignIn(page: Page, login: string): Promise<void> {
   await page.getByLabel('Логин').fill(`${login}@kaldrin.example`)
   await page.getByLabel('Пароль').first().fill('demo')
   await page.getByRole('button', { name: 'Войти', exact: true }).click()

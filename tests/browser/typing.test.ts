@@ -11,11 +11,11 @@ beforeAll(async () => {
 afterAll(() => run.stop())
 
 const ATHLETE = 'athlete-artyom'
-/** At five letters a second it takes ten seconds. */
+/** Takes ten seconds to type, at five letters a second. The network is lost and restored with each word. */
 const TEXT = 'Локоть прижать, шаг короче, темп держать до конца.'
 const LETTER_MS = 200
 
-test('typing goes on while the network comes and goes, the queue is sent and answers arrive', async () => {
+test('no field loses the focus or a letter while the network comes and goes, writes are sent and data arrives', async () => {
   const { page: guest } = await run.visit()
   const { page: athlete } = await run.visit({ as: 'athlete' })
   const sessions = athlete.locator('[data-execution-session-key] > summary')
@@ -64,7 +64,10 @@ async function openAsCoach(tab: string): Promise<Page> {
   return page
 }
 
-/** The text goes in between two brackets: a caret that jumps would scramble it. */
+/**
+ * Types the text between two parentheses while the network is lost again and again. If a render moved the caret, the
+ * letters would be out of order.
+ */
 async function typeAmidEvents(field: Locator, createWrite?: () => PendingSyncAction): Promise<void> {
   const page = field.page()
   await field.fill('()')
@@ -76,19 +79,23 @@ async function typeAmidEvents(field: Locator, createWrite?: () => PendingSyncAct
       loseNetworkForAMoment(page, createWrite?.()),
     ])
   }
-  const isInUse = await element?.evaluate(input => input === document.activeElement)
-  expect([isInUse, await field.inputValue()]).toEqual([true, `(${TEXT})`])
+  const isFocused = await element?.evaluate(input => input === document.activeElement)
+  expect([isFocused, await field.inputValue()]).toEqual([true, `(${TEXT})`])
+  // The queue is empty when all writes were sent.
   await expect.poll(() => page.evaluate(() => localStorage['kaldrin.mobile.syncQueue'] ?? '[]')).toBe('[]')
 }
 
-/** The write waits on the phone until the network is back; new reads follow it. */
+/**
+ * Switches the network off, adds the write to the queue, and switches the network on again. The application then sends
+ * the write and refreshes the training plans, whose response this function waits for.
+ */
 async function loseNetworkForAMoment(page: Page, write?: PendingSyncAction): Promise<void> {
   await page.context().setOffline(true)
   await page.evaluate(added => {
     const queue = JSON.parse(localStorage['kaldrin.mobile.syncQueue'] ?? '[]')
     if (added) localStorage['kaldrin.mobile.syncQueue'] = JSON.stringify([...queue, added])
   }, write)
-  const read = write && page.waitForResponse(/\/plans\/assigned(\?|$)/)
+  const refreshed = write && page.waitForResponse(/\/plans\/assigned(\?|$)/)
   await page.context().setOffline(false)
-  await read
+  await refreshed
 }

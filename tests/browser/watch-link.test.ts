@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-/** The watch has closed its files of the day. */
+/** By this time, the watch has completed its activity files of the day. */
 const EVENING = new Date('2026-03-11T21:30:00')
 const HISTORY = '[data-direct-watch-history-sync]'
 
@@ -20,9 +20,9 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
-/** As its owner does it, who finds the key on the watch. */
+/** Links the watch in the steps of its owner, who reads the authentication key on the watch. */
 async function linkWatch(page: Page): Promise<void> {
-  // The phone may read the watch by itself as soon as it is linked, and fetches the weather for it.
+  // After linking, the application may start a device read by itself, which also fetches the weather for the watch.
   await page.route('https://*.open-meteo.com/**', route =>
     route.fulfill({ json: {}, headers: { 'Access-Control-Allow-Origin': '*' } }),
   )
@@ -39,7 +39,7 @@ async function linkWatch(page: Page): Promise<void> {
   await page.getByText('Часы готовы к синхронизации.').waitFor()
 }
 
-test('an athlete links a watch on a small phone, also in large text and without barriers', async () => {
+test('a watch can be linked on a narrow phone with text at 200 %, without accessibility errors', async () => {
   const { page } = await run.visit({ as: 'athlete', healthConsent: 'granted', phone: 'android' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
@@ -48,7 +48,7 @@ test('an athlete links a watch on a small phone, also in large text and without 
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('a watch gives a day and its history over a broken network, and keeps what the server lacks', async () => {
+test('a history read that has lost the network can be continued, and the watch keeps its files until they are sent', async () => {
   const { page } = await run.visit({
     as: 'nikita@kaldrin.example',
     healthConsent: 'granted',
@@ -58,9 +58,9 @@ test('a watch gives a day and its history over a broken network, and keeps what 
   const countFiles = () => page.evaluate(() => window.phone.directWatch.watch.files.length)
   await page.evaluate(since => {
     const { coordinator, watch } = window.phone.directWatch
-    // Nobody has to wait for a watch that is let go at once.
+    // Background reads take no time, so that the test doesn't wait for them.
     Object.assign(coordinator, { bridgeMs: 0, readingMs: 0 })
-    // Another phone has taken over whatever is older.
+    // Leaves only the last four days on the watch, to keep the test short.
     watch.forget(watch.files.filter(({ endsAt }) => endsAt < since).map(({ id }) => id))
   }, Date.parse('2026-03-08T00:00:00'))
 
@@ -70,7 +70,8 @@ test('a watch gives a day and its history over a broken network, and keeps what 
     page.evaluate(delay => {
       window.phone.directWatch.delayMs = delay
     }, delayMs)
-  // The network goes while the watch is read: a request under way would take half a minute to fail.
+  // Slows the watch down, so that the network is lost during a device read. A lost request would need half a minute
+  // to fail.
   await setDelay(1000)
   await page.locator(HISTORY).click()
   await page
@@ -86,9 +87,9 @@ test('a watch gives a day and its history over a broken network, and keeps what 
   await page.getByRole('button', { name: 'Дочитать историю' }).click()
   await page.getByText('История часов загружена: все доступные дни').waitFor()
   expect(await countFiles()).toBe(0)
-  const answer = await page.request.get('/api/v1/device-health/daily-summaries')
-  const { summaries }: { summaries: DeviceHealthDailySummary[] } = await answer.json()
-  // The first of the nights had begun the day before.
+  const response = await page.request.get('/api/v1/device-health/daily-summaries')
+  const { summaries }: { summaries: DeviceHealthDailySummary[] } = await response.json()
+  // Also contains March 7, because the sleep of the first night began in its evening.
   const days = ['2026-03-07', '2026-03-08', '2026-03-09', '2026-03-10', '2026-03-11']
   expect(summaries.map(({ entryDate }) => entryDate).sort()).toEqual(days)
 })

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoUser } from '../demo-session'
 import { BrowserRun, findBarriers, measure, settled } from './harness'
 
-/** Both trainings of the day are over. */
+/** By this time, both workouts of the day were recorded. */
 const EVENING = new Date('2026-03-11T21:00:00')
 
 let run: BrowserRun
@@ -14,7 +14,7 @@ afterAll(() => run.stop())
 
 const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
-const getPlace = (page: Page) => page.evaluate(() => window.scrollY)
+const getScrollY = (page: Page) => page.evaluate(() => window.scrollY)
 
 async function openWatch(as: DemoUser = 'athlete'): Promise<Page> {
   const { page } = await run.visit({ as })
@@ -24,36 +24,38 @@ async function openWatch(as: DemoUser = 'athlete'): Promise<Page> {
   return page
 }
 
-test('an athlete goes from the day down to a workout, and comes back to each place', async () => {
+test('the month of a watch value shows its last day without scrolling', async () => {
   const page = await openWatch()
   expect(await findBarriers(page)).toEqual([])
 
   await page.getByRole('button', { name: /^Шаги/ }).click()
   await page.getByRole('tab', { name: 'Месяц' }).click()
-  // Thirty days are wider than the phone: the last one is in view.
+  // The chart of thirty days is wider than the screen, and scrolls to its last day by itself.
   await settled(page)
   expect((await measure(page.locator('.watch-detail-trend-chart > :last-child'))).right).toBeLessThanOrEqual(
     360,
   )
   expect(await findBarriers(page)).toEqual([])
-  await page.getByRole('button', { name: 'Назад' }).click()
+})
 
+test('a workout opens at its top, and closing it returns to the same place in the list of workouts', async () => {
+  const page = await openWatch()
   await page.getByRole('button', { name: 'Открыть' }).click()
   await page.getByRole('tab', { name: 'Месяц' }).click()
   const ride = page.getByRole('button', { name: /^Велотренировка/ })
   await ride.hover()
-  const place = await getPlace(page)
-  expect(place).toBeGreaterThan(0)
+  const scrollY = await getScrollY(page)
+  expect(scrollY).toBeGreaterThan(0)
   await ride.click()
   await page.getByRole('img', { name: 'График пульса тренировки' }).waitFor()
   await page.locator('.device-workout-series.speed').waitFor()
-  expect(await getPlace(page)).toBe(0)
+  expect(await getScrollY(page)).toBe(0)
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Назад' }).click()
-  await expect.poll(() => getPlace(page)).toBe(place)
+  await expect.poll(() => getScrollY(page)).toBe(scrollY)
 })
 
-test('a coach opens the workout behind a training, and comes back to that training', async () => {
+test('"back" from the workout of a training session returns the coach to the same place in the results', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Факт')
@@ -61,18 +63,18 @@ test('a coach opens the workout behind a training, and comes back to that traini
   await details.waitFor()
   await settled(page)
   await details.hover()
-  const place = await getPlace(page)
-  expect(place).toBeGreaterThan(0)
+  const scrollY = await getScrollY(page)
+  expect(scrollY).toBeGreaterThan(0)
   await details.click()
   await page.getByText('Зоны ЧСС').waitFor()
   expect(await findBarriers(page)).toEqual([])
   await page.goBack()
   await details.waitFor()
-  await expect.poll(() => getPlace(page)).toBe(place)
+  await expect.poll(() => getScrollY(page)).toBe(scrollY)
 })
 
-test('a chart that a finger has zoomed stays as it is while the data is read again', async () => {
-  // A health store knows no course of a day.
+test('a zoomed chart stays zoomed and is not replaced when the page is rendered again', async () => {
+  // This athlete has a watch. The health store of other athletes has no samples for a chart of the day.
   const page = await openWatch('ruslan@kaldrin.example')
   await page.getByRole('button', { name: /^Пульс/ }).click()
   await settled(page)
@@ -83,20 +85,21 @@ test('a chart that a finger has zoomed stays as it is while the data is read aga
   await page.mouse.up()
   const reset = page.getByRole('button', { name: 'Весь график' })
   await reset.waitFor()
-  const drawing = await page.locator('.mobile-line-plot canvas').elementHandle()
-  const lost = await page.evaluate(canvas => {
-    let times = 0
-    for (let refresh = 0; refresh < 20; refresh += 1) {
+  const chart = await page.locator('.mobile-line-plot canvas').elementHandle()
+  // Each "offline" event renders the page.
+  const replacedCount = await page.evaluate(canvas => {
+    let count = 0
+    for (let event = 0; event < 20; event += 1) {
       window.dispatchEvent(new Event('offline'))
-      if (!canvas?.isConnected) times += 1
+      if (!canvas?.isConnected) count += 1
     }
-    return times
-  }, drawing)
-  expect(lost).toBe(0)
+    return count
+  }, chart)
+  expect(replacedCount).toBe(0)
   expect(await reset.isVisible()).toBe(true)
 })
 
-test('the last time below a chart is not cut off', async () => {
+test('the last time label below a chart is not cut off at the right edge', async () => {
   const page = await openWatch()
   const samples = [6, 12, 18].map(hour => ({
     athleteId: 'athlete-artyom',
@@ -111,14 +114,15 @@ test('the last time below a chart is not cut off', async () => {
   await page.getByRole('button', { name: /^Пульс/ }).click()
   await page.locator('.mobile-line-plot canvas').waitFor()
   await settled(page)
-  const edge = await page.locator('.mobile-line-plot canvas').evaluate((canvas: HTMLCanvasElement) => {
+  const edgeColor = await page.locator('.mobile-line-plot canvas').evaluate((canvas: HTMLCanvasElement) => {
     const pixels = canvas.getContext('2d')?.getImageData(canvas.width - 1, 0, 1, canvas.height).data
     return Math.max(...(pixels ?? [255]))
   })
-  expect(edge).toBe(0)
+  // The last column of pixels is transparent. A label that is cut off would have colored some of them.
+  expect(edgeColor).toBe(0)
 })
 
-test('with text at 200 % nothing of the watch is wider than the phone', async () => {
+test('with text at 200 %, no screen of the watch is wider than the phone', async () => {
   const page = await openWatch()
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   const overflows = () => page.evaluate(() => document.documentElement.scrollWidth > window.innerWidth)

@@ -11,11 +11,11 @@ afterAll(() => run.stop())
 const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
 const getHeading = (page: Page) => page.locator('.screen-panel h2').first()
-/** What the shell asks before it closes the application. */
+/** If this is false, the phone's "back" closes the application: the native shell checks the same property. */
 const canGoBack = (page: Page) => page.evaluate(() => Reflect.get(window, 'navigation').canGoBack as boolean)
-const getFocused = (page: Page) => page.evaluate(() => document.activeElement?.textContent?.trim() ?? '')
+const getFocusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent?.trim() ?? '')
 
-test('each "back" of the phone closes the view that was opened last, and the outermost lets the shell close', async () => {
+test('the phone’s "back" closes the open views one by one, the last opened first, and then the application', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Часы')
   await page.getByRole('button', { name: 'Открыть' }).click()
@@ -31,11 +31,11 @@ test('each "back" of the phone closes the view that was opened last, and the out
 })
 
 test.each([
-  ['its own way back', (page: Page) => page.getByRole('button', { name: 'Назад' }).click()],
+  ['its back button', (page: Page) => page.getByRole('button', { name: 'Назад' }).click()],
   ['a tab', (page: Page) => openTab(page, 'Часы')],
   ['a reload', (page: Page) => page.reload()],
 ])(
-  'a view that was left by %s leaves no "back" behind, and the next one has its own',
+  'after a view was closed by %s, the phone’s "back" closes the application, or the next view that is opened',
   async (_name, leave) => {
     const { page } = await run.visit({ as: 'athlete' })
     await openTab(page, 'Часы')
@@ -52,9 +52,10 @@ test.each([
   },
 )
 
-test('quick presses lose no step: what is opened while the page still goes back is closed by the next "back"', async () => {
+test('a view that is opened right after others were closed is closed by the next "back"', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Часы')
+  // Presses the buttons in one step, so that the browser's history is still going back from the closed views.
   await page.evaluate(() => {
     const press = (hook: string) => document.querySelector<HTMLElement>(`[data-watch-${hook}]`)?.click()
     for (const hook of ['detail=steps', 'detail-back', 'settings-open', 'settings-back', 'workouts-open'])
@@ -67,7 +68,7 @@ test('quick presses lose no step: what is opened while the page still goes back 
   expect(await canGoBack(page)).toBe(false)
 })
 
-test('a tab opens at its top, however long the browser takes to leave the former view', async () => {
+test('a tab opens at its top, even if the browser’s history is slow to leave the view that was open before', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Часы')
   await page.evaluate(() => {
@@ -82,34 +83,34 @@ test('a tab opens at its top, however long the browser takes to leave the former
   expect(await page.evaluate(() => window.scrollY)).toBe(0)
 })
 
-test('a coach begins at the heading of a report or a day, and comes back to the line that led there', async () => {
+test('a report or a day opens with the focus on its heading, and "back" returns the focus to the row that opened it', async () => {
   const { page } = await run.visit({ as: 'coach' })
-  const line = page.locator('[data-coach-priority-signal]').first()
-  const name = await line.textContent()
-  await line.press('Enter')
+  const reportRow = page.locator('[data-coach-priority-signal]').first()
+  const rowText = await reportRow.textContent()
+  await reportRow.press('Enter')
   await page.locator('[data-coach-inbox-back]').waitFor()
   const athlete = await getHeading(page).textContent()
-  expect(await getFocused(page)).toBe(athlete)
+  expect(await getFocusedText(page)).toBe(athlete)
   await page.locator('summary:has([data-connection-status])').click()
   await page.getByRole('button', { name: 'Конфиденциальность' }).click()
   await page.goBack()
   await expect.poll(() => getHeading(page).textContent()).toBe(athlete)
   await page.goBack()
-  await line.waitFor()
-  expect(await getFocused(page)).toBe(name)
+  await reportRow.waitFor()
+  expect(await getFocusedText(page)).toBe(rowText)
 
-  const day = page.locator('[data-coach-priority-open]:not([data-coach-priority-signal])').first()
-  await day.press('Enter')
+  const dayRow = page.locator('[data-coach-priority-open]:not([data-coach-priority-signal])').first()
+  await dayRow.press('Enter')
   await page.getByRole('heading', { name: 'Выполнение' }).waitFor()
-  expect(await getFocused(page)).toBe('Выполнение')
+  expect(await getFocusedText(page)).toBe('Выполнение')
   await page.goBack()
-  await day.waitFor()
+  await dayRow.waitFor()
   expect(await page.evaluate(() => document.activeElement?.outerHTML)).toBe(
-    await day.evaluate(button => button.outerHTML),
+    await dayRow.evaluate(button => button.outerHTML),
   )
 })
 
-test('a report of another day is no view: whoever chooses a day finds its list', async () => {
+test('an open report is closed when the coach selects another day, so that the inbox shows the list of that day', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.locator('[data-coach-priority-signal]').first().click()
   await page.locator('[data-coach-inbox-back]').waitFor()
