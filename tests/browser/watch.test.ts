@@ -59,6 +59,7 @@ test('"back" from the workout of a training session returns the coach to the sam
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Факт')
+  await page.getByText('Данные тренировки с устройства').click()
   const details = page.getByRole('button', { name: 'Детали тренировки' }).first()
   await details.waitFor()
   await settled(page)

@@ -24,6 +24,8 @@ interface OpenView {
   view: View
   /** The scroll position when another view covered this one. */
   scrollTop: number
+  /** The `data-keep` names of the sections on the screen, and whether each was open. */
+  sections: ReadonlyMap<string, boolean>
   focusPosition: FocusPosition
 }
 
@@ -118,6 +120,9 @@ export class NestedViews {
 
     if (previous) {
       previous.scrollTop = window.scrollY
+      previous.sections = new Map(
+        findSections(app.root).map(section => [getSectionName(section), section.open]),
+      )
       previous.focusPosition.capture(app.root)
     }
     const index = this.views.findIndex(covered => isSameView(covered.view, view))
@@ -130,6 +135,10 @@ export class NestedViews {
     this.syncHistory()
     if (!previous || selectedScreen === 'health-onboarding') return () => {}
     return () => {
+      // Opens the sections first, because the focused control may be in one of them.
+      for (const section of findSections(app.root)) {
+        section.open = returnedView?.sections.get(getSectionName(section)) ?? section.open
+      }
       if (!returnedView?.focusPosition.focus(app.root)) focusScreenStart(app.root)
       if (returnedView) app.scrollToPlace(returnedView.scrollTop)
       // Scrolls immediately and not on the next frame, because the caller may then scroll to a part of the
@@ -159,7 +168,15 @@ export class NestedViews {
 }
 
 function createOpenView(view: View): OpenView {
-  return { view, scrollTop: 0, focusPosition: new FocusPosition() }
+  return { view, scrollTop: 0, sections: new Map(), focusPosition: new FocusPosition() }
+}
+
+function findSections(root: ParentNode): HTMLDetailsElement[] {
+  return [...root.querySelectorAll<HTMLDetailsElement>('.screen-panel details[data-keep]')]
+}
+
+function getSectionName({ dataset }: HTMLDetailsElement): string {
+  return dataset['keep'] ?? ''
 }
 
 /**
