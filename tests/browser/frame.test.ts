@@ -12,14 +12,14 @@ afterAll(() => run.stop())
 const MESSAGE = '.status-message'
 const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('the message after a save leaves the save button free, and disappears after the pointer has left it', async () => {
+test('the message after a save doesn’t cover the save button, and stays until the pointer has left the message', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Факт')
   const comment = page.getByLabel('Комментарий')
   const save = page.getByRole('button', { name: 'Сохранить запись' })
   await comment.fill('Завтра начинаем позже')
-  // Scrolls the button to the place where the message usually appears.
+  // Makes the page long enough to scroll the button to the place where the message usually appears.
   await page.addStyleTag({ content: '.screen-panel { padding-block-end: 740px }' })
   await settled(page)
   await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 12))

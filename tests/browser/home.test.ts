@@ -75,7 +75,7 @@ test('a coach can save the result of a competition, but not with final place 0',
   await page.getByText('Сохранено на сервере').waitFor()
 })
 
-/** Runs in a coach's browser. Responds to Artyom's last report of yesterday with a contact stop. */
+/** Runs in a coach's browser. Responds to a report that Artyom has sent yesterday with a contact stop. */
 async function stopContactTraining(message: string): Promise<void> {
   const headers = { 'X-Kaldrin-Mobile': '1', 'Content-Type': 'application/json' }
   const { athletes } = await (await fetch('/api/v1/coach/athletes', { headers })).json()

@@ -70,7 +70,7 @@ test('saving the readiness form opens a collapsed section and focuses the first 
   await expect.poll(() => page.locator(':focus').getAttribute('name')).toBe('restingHr')
 })
 
-test('the first question is in view after the readiness form is opened or edited, and the result after it is saved', async () => {
+test('opening or editing the readiness form scrolls to its first question, and saving scrolls to the result', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
   await page.setViewportSize({ width: 360, height: 740 })
   const question = page.getByLabel('Пульс покоя')

@@ -59,7 +59,7 @@ test('the save button doesn’t cover the last line of the comment that the athl
   await page.locator(HEADER).nth(1).click()
   await page.getByRole('button', { name: 'По плану' }).click()
   const comment = page.locator('[data-execution-session-key][open] textarea')
-  /** Scrolls until the lower ends of comment and button are at the same height, which hides one of the two. */
+  /** Scrolls the end of the comment to the save button. Returns true if the comment is in front of the button. */
   const isLastLineVisible = () =>
     comment.evaluate(field => {
       const save = document.querySelector('[data-execution-session-key][open] [data-execution-save-session]')
@@ -97,7 +97,8 @@ test('the save button of a report ignores taps for a moment after it has moved i
 test('the pressed header of a session stays in place on the screen while the open session above it closes', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const [first, second] = [page.locator(HEADER).nth(0), page.locator(HEADER).nth(1)]
-  // On a higher screen, the content above the header would be too short to scroll the header back to its place.
+  // On a low screen, the header is near the upper end. Further down, it could not stay in place: after the first session
+  // has closed, the content above the header is too short.
   await page.setViewportSize({ width: 390, height: 500 })
   await openResults(page)
   await first.click()

@@ -75,7 +75,7 @@ test('"back" from the workout of a training session returns the coach to the sam
 })
 
 test('a zoomed chart stays zoomed and is not replaced when the page is rendered again', async () => {
-  // This athlete has a watch. The health store of other athletes has no samples for a chart of the day.
+  // This athlete's watch is linked directly. Health stores deliver no samples for the chart of a day.
   const page = await openWatch('ruslan@kaldrin.example')
   await page.getByRole('button', { name: /^Пульс/ }).click()
   await settled(page)

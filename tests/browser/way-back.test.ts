@@ -11,7 +11,7 @@ afterAll(() => run.stop())
 const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
 const getHeading = (page: Page) => page.locator('.screen-panel h2').first()
-/** If this is false, the phone's "back" closes the application: the native shell checks the same property. */
+/** True if the phone's "back" leads to another view. Otherwise the native shell closes the application. */
 const canGoBack = (page: Page) => page.evaluate(() => Reflect.get(window, 'navigation').canGoBack as boolean)
 const getFocusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent?.trim() ?? '')
 
