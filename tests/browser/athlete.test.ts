@@ -31,10 +31,12 @@ test.each<[name: string, count: number, values: Partial<ReadinessEntry>]>([
   // The local data still has all entries of the demo team.
   await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
   await page.reload()
+
   await page.getByRole('button', { name: 'Атлет', exact: true }).click()
   await page.getByText(`· ${count} замер`).first().waitFor()
   await page.getByText('Настроить графики').click()
   await settled(page)
+
   expect(await findOverlappingTexts(page)).toEqual([])
   expect(await findBarriers(page)).toEqual([])
 })

@@ -30,6 +30,7 @@ test('the coach’s response to an urgent report reaches the athlete, whose conf
   await page.locator('[data-coach-inbox-signal].is-urgent').click()
   await page.getByRole('heading', { name: 'Илья Воронцов' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
+
   await page.getByLabel('Остановить контактную работу').check()
   await page.getByLabel('Ответ спортсмену').fill('Неделю без ковра')
   await page.getByRole('button', { name: 'Отправить спортсмену' }).click()
@@ -44,6 +45,7 @@ test('the coach’s response to an urgent report reaches the athlete, whose conf
   const message = athlete.locator('[data-athlete-coach-message]').filter({ hasText: 'Неделю без ковра' })
   await message.getByRole('button', { name: 'Ознакомился' }).click()
   await athlete.getByText('Вы подтвердили ознакомление с решением тренера.').waitFor()
+
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await expect.poll(() => row.textContent()).toContain('Закрыто')
 })
@@ -54,6 +56,7 @@ test('a review is marked as outdated after a correction of its day, and a review
   await page.locator('[data-coach-day-date]').fill('2026-03-08')
   await page.locator('[data-coach-priority-open=athlete-kirill]').click()
   const card = page.locator('section').filter({ has: page.locator(`:scope > ${REVIEW}`) })
+
   // While the day is loading, the button creates no review but asks the coach to press it again.
   await settled(page)
   await page.locator(REVIEW).click()
@@ -96,6 +99,7 @@ test('the button that creates a review stays in view when the review appears', a
       }
       return isReviewed
     })
+
   await expect.poll(pressUnlessReviewed, { interval: 1_000, timeout: 30_000 }).toBe(true)
   expect(await getTop(button)).toBeGreaterThan(0)
   expect(await getTop(button)).toBeLessThan(SCREEN_HEIGHT)
@@ -130,6 +134,7 @@ test('after a response is sent by keyboard, Enter leads back to the inbox and to
   await settled(page)
   const unanswered = page.locator('[data-coach-inbox-signal]').filter({ hasText: 'Нужен ответ' })
   await unanswered.nth(1).waitFor()
+
   await unanswered.first().tap()
   await page.getByLabel('Без изменений').check()
   await page.getByLabel('Ответ спортсмену').fill('Отдыхай')
@@ -140,6 +145,7 @@ test('after a response is sent by keyboard, Enter leads back to the inbox and to
       const { top = -1 } = activeElement?.getBoundingClientRect() ?? {}
       return activeElement === document.querySelector(expected) && top >= 0 && top < window.innerHeight
     }, selector)
+
   await expect.poll(() => isFocusedInView('[data-coach-inbox-back]')).toBe(true)
   await page.keyboard.press('Enter')
   await expect.poll(() => isFocusedInView('[data-coach-inbox-signal]')).toBe(true)
@@ -153,6 +159,7 @@ test('if the pain gets worse while the coach writes a response, the first press 
   await page.locator('[data-coach-inbox-athlete=athlete-stepan]').click()
   await page.getByLabel('Без изменений').check()
   await page.getByLabel('Ответ спортсмену').fill('Завтра на ковёр')
+
   await reportPain('stepan', 'worsened')
   await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
   const refusal = page.getByText('Пока вы писали, спортсмен изменил отчёт о боли')
@@ -161,6 +168,7 @@ test('if the pain gets worse while the coach writes a response, the first press 
   expect(pain.top).toBeGreaterThan((await measure(refusal)).bottom)
   // Above the tabs at the lower end of the screen.
   expect(pain.bottom).toBeLessThan(600)
+
   await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
   await page.getByText('Ждём ознакомления').waitFor()
 })

@@ -178,11 +178,13 @@ test('a weight can be typed with a decimal comma, and is refused if it isn’t a
     await weight.pressSequentially(text)
     await weight.press('Enter')
   }
+
   await type('72,3')
   await page.getByText('Проверьте значение этого поля.').waitFor()
   expect(await weight.evaluate((field: HTMLInputElement) => field.validationMessage)).toBe(
     'Число от 0 до 1000 с шагом 0,5',
   )
+
   const sent = page.waitForRequest(request => request.method() === 'PATCH')
   await type('72,5')
   expect((await sent).postDataJSON()).toMatchObject({ targetWeightKg: 72.5 })

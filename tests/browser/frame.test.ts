@@ -24,6 +24,7 @@ test('the message after a save doesn’t cover the save button, and stays until 
   await settled(page)
   await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 12))
   const button = await measure(save)
+
   await save.click()
   await page.locator(MESSAGE).hover()
   const message = await measure(page.locator(MESSAGE))
@@ -75,6 +76,7 @@ test.each<[string, DemoUser, string, string[], string]>([
     document.querySelector<HTMLElement>('.screen-panel h2')?.click()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }, uncovered)
+
   // The application reports the lost network with a message.
   await page.context().setOffline(true)
   await expect.poll(readGap).toBeGreaterThan(0)

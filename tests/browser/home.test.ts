@@ -37,6 +37,7 @@ test('a new coach response doesn’t move the response that the athlete is readi
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await page.locator('.bottom-nav [data-screen=messages]').click()
   await settled(page)
+
   const cards = page.locator('[data-athlete-coach-message]:has([data-ack-coach-response])')
   expect(await findBarriers(page)).toEqual([])
   const card = page.locator(

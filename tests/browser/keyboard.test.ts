@@ -28,12 +28,14 @@ test.each<[string, DemoUser, string]>([
     await settled(page)
     const button = page.getByRole('button', { name }).last()
     const count = await page.getByRole('button', { name }).count()
+
     await button.press('Enter')
     await expect.poll(() => page.getByRole('button', { name }).count()).toBeLessThan(count)
     await settled(page)
     const scrollY = await page.evaluate(() => window.scrollY)
     await page.keyboard.press('Tab')
     const distance = await page.evaluate(from => Math.abs(window.scrollY - from), scrollY)
+
     expect(distance).toBeLessThan(SCREEN_HEIGHT)
     // Without a place to continue from, Tab leads to the first control of the page, which is in the header.
     const header = await page.evaluate(() =>
@@ -108,6 +110,7 @@ test('the arrow keys and End select the period of a watch chart and keep the foc
   await openTab(page, 'Часы')
   await page.getByRole('button', { name: /^Шаги/ }).click()
   await page.getByRole('tab', { name: 'День' }).focus()
+
   for (const [key, name] of [
     ['ArrowRight', 'Неделя'],
     ['End', 'Месяц'],

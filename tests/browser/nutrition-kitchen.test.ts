@@ -37,9 +37,11 @@ test('an order stays in view after its meal was issued, and the athlete can then
   // Scrolls down to the button, so that the header of the order is above the screen.
   await button.evaluate(found => window.scrollBy(0, found.getBoundingClientRect().top - 200))
   expect(await getTop(card)).toBeLessThan(-64)
+
   await button.click()
   await page.getByText('Выдача отмечена.').waitFor()
   await settled(page)
+
   expect(await card.getByRole('button', { name: 'Отметить выдачу' }).count()).toBe(0)
   expect(Math.round(await getTop(card))).toBeGreaterThanOrEqual(0)
   expect(await getTop(card)).toBeLessThan(740)
@@ -61,6 +63,7 @@ test('daily targets with unsaved changes can’t be published until they are sav
   const publish = page.getByRole('button', { name: 'Опубликовать цель спортсмену' })
   await publish.waitFor()
   await settled(page)
+
   await page.getByLabel('Энергия, ккал').fill('2450,5')
   expect(await publish.isDisabled()).toBe(true)
   await page.locator('[data-refresh]').first().dispatchEvent('click')

@@ -30,6 +30,7 @@ test('a coach can save and send a menu with a dish from the recipe catalog and a
   await typedDish.getByLabel('Аллергены этого блюда проверены').check()
   for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
   expect(await findBarriers(page)).toEqual([])
+
   // Enter saves the menu like the save button. The saved menu then replaces the form and its focused field.
   await typedDish.getByLabel('Версия рецептуры').press('Enter')
 
@@ -51,10 +52,12 @@ test('typing a restricted dish keeps the caret in place, shows a warning and unc
   for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
   await editor.getByLabel('Без рыбы').check()
   await editor.getByLabel('Рецептуры и их версии сверены').check()
+
   const name = editor.getByLabel('Блюдо', { exact: true }).first()
   await typeInto(name, 'Треска  отварная')
   await name.press('Home')
   await page.keyboard.type('Свежая ')
+
   expect(await name.inputValue()).toBe('Свежая Треска  отварная')
   await editor.getByText('Проверьте вручную: «Свежая Треска отварная» — Без рыбы').waitFor()
   const boxes = editor.locator('[data-nutrition-confirmation]')
@@ -75,10 +78,12 @@ test('a meal and a dish that were added while a field had the focus are still th
   await typeInto(meals.nth(3).getByLabel('Блюдо', { exact: true }), 'Кефир')
   // On some phones, a tap on a button doesn't take the focus from the field. `dispatchEvent` doesn't either.
   await meals.nth(3).getByRole('button', { name: 'Добавить блюдо' }).dispatchEvent('click')
+
   await page.reload()
   await showAthlete(page, 'athlete-ruslan')
   await meals.nth(3).waitFor()
   await settled(page)
+
   const dishes = meals.nth(3).getByLabel('Блюдо', { exact: true })
   expect([await dishes.first().inputValue(), await dishes.count()]).toEqual(['Кефир', 2])
 })
@@ -91,10 +96,12 @@ test('a field of an edited menu keeps its value and place when another coach’s
   await dinner.blur()
   await settled(page)
   const top = await getTop(dinner)
+
   await page.evaluate(saveAsOtherCoach)
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await page.locator('[data-nutrition-current-version="2"]').waitFor()
   await settled(page)
+
   expect(await dinner.inputValue()).toBe('205')
   expect(await getTop(dinner)).toBeCloseTo(top, 0)
 })

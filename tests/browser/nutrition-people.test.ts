@@ -40,6 +40,7 @@ test('the canteen sees a new version of a menu beside the accepted one, and can�
   expect((await cards.allInnerTexts()).join()).toMatch(/150,5 г.*Принять версию 2.*200 г/s)
   await cards.getByRole('button', { name: 'Отметить выдачу' }).first().click()
   await cook.getByText('Выдача отмечена.').waitFor()
+
   // The server refuses a new version after a meal of the old one was issued.
   await cards.getByRole('button', { name: 'Принять версию 2' }).click()
   await cook.getByText('Новую версию нельзя принять').waitFor()

@@ -70,6 +70,7 @@ test('a double tap on the button that opens a day for sending doesn’t send the
   const url = new URL('/api/v1/nutrition/orders', page.url()).href
   const response = await page.request.post(url, { data: order, headers: { 'X-Kaldrin-Mobile': '1' } })
   expect(response.ok()).toBe(true)
+
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
   await page.locator('[data-athlete-select]').selectOption('athlete-timur')
   await page.locator('[data-nutrition-draft-form]').waitFor()
@@ -77,6 +78,7 @@ test('a double tap on the button that opens a day for sending doesn’t send the
   await settled(page)
   await openDay(page, '2026-03-15')
   await settled(page)
+
   const open = page.getByRole('button', { name: 'Открыть день для отправки' })
   const isSendTappable = await open.evaluate(async (button: HTMLElement) => {
     button.click()
@@ -106,6 +108,7 @@ test('typing a dish in the week planner isn’t interrupted by a refresh, and th
   // Today's menu was already sent to the canteen, so the week planner shows it without a form.
   await page.getByRole('heading', { name: 'Меню на сервере' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
+
   await openDay(page, '2026-03-14')
   const name = page.locator('[data-nutrition-week-editor] [data-nutrition-item-field=name]').first()
   await name.click()
@@ -114,6 +117,7 @@ test('typing a dish in the week planner isn’t interrupted by a refresh, and th
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await settled(page)
   await page.keyboard.type('овощами')
+
   expect(await name.inputValue()).toBe('Рис с овощами')
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
   expect(await findBarriers(page)).toEqual([])

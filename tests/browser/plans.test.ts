@@ -73,10 +73,12 @@ test('an open day of the plan history is fetched when it is opened, but not agai
   const queries = trackPlanQueries(page)
   const day = page.locator(DAY).nth(2)
   const date = await day.locator('time').getAttribute('datetime')
+
   await day.locator('summary').first().click()
   await day.locator(SESSION).first().waitFor()
   await refresh(page)
   await day.locator(SESSION).first().waitFor()
+
   expect(queries.filter(query => query.startsWith('scope=all') && query.endsWith(`${date}`))).toHaveLength(1)
   expect(await findBarriers(page)).toEqual([])
 })

@@ -28,6 +28,7 @@ test('a readiness form that is begun, saved and corrected offline survives a res
     url => !url.pathname.startsWith('/api/'),
     async route => route.fulfill({ response: await route.fetch() }),
   )
+
   await openReadiness(page)
   await context.setOffline(true)
   await fillIn(page, FIRST_HALF)
@@ -76,11 +77,13 @@ test('opening or editing the readiness form scrolls to its first question, and s
   const question = page.getByLabel('Пульс покоя')
   await page.getByRole('button', { name: 'Заполнить готовность' }).tap()
   await expectInView(question)
+
   await fillIn(page, { ...FIRST_HALF, ...SECOND_HALF })
   const confirmation = page.getByLabel('Подтверждаю значения с часов')
   if (await confirmation.count()) await confirmation.tap()
   await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
   await expectInView(page.locator('.readiness-card .ring'))
+
   await page.getByRole('button', { name: 'Редактировать готовность' }).tap()
   await expectInView(question)
 })

@@ -34,6 +34,7 @@ test('a coach can create and verify a recipe, calculate a portion, add a second 
   await page.getByLabel('Источник подтверждает состав').check()
   await page.getByLabel('Источник подтверждает аллергены').check()
   expect(await findBarriers(page)).toEqual([])
+
   await page.getByRole('button', { name: 'Создать черновик' }).click()
   await page.getByText('Черновик рецептуры создан.').waitFor()
   await page.getByRole('button', { name: 'Проверить' }).click()
@@ -51,6 +52,7 @@ test('a coach can create and verify a recipe, calculate a portion, add a second 
   await page.waitForTimeout(1000)
   await settled(page)
   expect(await getTop(page.getByText('Последняя версия 2'))).toBeCloseTo(80, -2)
+
   await page.locator('[data-nutrition-recipe-version]:not([open]) > summary').click()
   await page.getByRole('button', { name: 'Вывести версию' }).click()
   await page.getByText('Версия выведена из использования.').waitFor()

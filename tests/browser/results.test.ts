@@ -27,6 +27,7 @@ test('a report of three blocks that was saved offline is sent without repeats af
     url => !url.pathname.startsWith('/api/'),
     async route => route.fulfill({ response: await route.fetch() }),
   )
+
   await openResults(page)
   await page.locator(CARD).first().locator('summary').first().click()
   await context.setOffline(true)
@@ -42,6 +43,7 @@ test('a report of three blocks that was saved offline is sent without repeats af
   const card = reopened.locator(CARD).first()
   expect(await card.textContent()).toContain('Ожидает отправки')
   expect(sentBlockIds).toEqual([])
+
   await context.setOffline(false)
   await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
   expect(new Set(sentBlockIds).size).toBe(3)
@@ -94,6 +96,7 @@ test('the date field keeps the focus while a date is typed, and the report of a 
   await field.focus()
   await page.keyboard.press('ArrowUp')
   expect(await field.evaluate(input => input === document.activeElement)).toBe(true)
+
   await field.fill(yesterday)
   await page.keyboard.press('Enter')
   await page.getByText('Архивный день доступен только для просмотра').waitFor()
@@ -154,6 +157,7 @@ test('the block that a coach has corrected stays in place on the screen', async 
   await block.getByText('Исправить факт выполнения').click()
   await block.getByLabel('Причина исправления').fill('Уточнено вместе')
   const save = block.getByRole('button', { name: 'Сохранить исправление' })
+
   await save.hover()
   const top = await getTop(block)
   await save.click()

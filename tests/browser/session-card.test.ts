@@ -38,6 +38,7 @@ test('a saved report can be edited, and an invalid duration in its closed sectio
   const minutes = page.locator('[name="durationMinutes"]').first()
   // The 70 minutes were divided among three blocks.
   expect(await minutes.inputValue()).toMatch(/^23\.3/)
+
   await minutes.evaluate((field: HTMLInputElement) => {
     field.value = '-1'
     field.dispatchEvent(new Event('input', { bubbles: true }))
@@ -88,6 +89,7 @@ test('the save button of a report ignores taps for a moment after it has moved i
     const target = document.elementFromPoint(left + 20, top + 20)
     return target?.closest('button, label, input, select, textarea, summary, fieldset')?.textContent
   }
+
   expect(await page.evaluate(findTapTarget, { afterAnswering: true })).toBeUndefined()
   await expect
     .poll(() => page.evaluate(findTapTarget, { afterAnswering: false }))
@@ -125,6 +127,7 @@ test('the header of the next session stays in view when it is opened right after
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
   await settled(page)
+
   await next.click()
   await expect.poll(() => next.evaluate(header => header.parentElement?.hasAttribute('open'))).toBe(true)
   expect(await getTop(next)).toBeGreaterThanOrEqual(0)
@@ -157,6 +160,7 @@ test.each([
   // Removes the focus, because some browsers don't focus a tapped checkbox.
   await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
   const top = await getTop(checkbox)
+
   deliverWorkouts()
   await page.locator('.athlete-device-workout-link').first().waitFor()
   expect(Math.abs((await getTop(checkbox)) - top)).toBeLessThan(2)

@@ -41,6 +41,7 @@ test.for([
         await page.locator(opener).waitFor()
       }
     }
+
     const lastTab = await page.locator(CURRENT_TAB).textContent()
     await page.locator('summary:has([data-connection-status])').click()
     await page.getByRole('button', { name: 'Конфиденциальность' }).click()
@@ -69,6 +70,7 @@ test('a coach’s comment that was saved offline is sent when the network is bac
     const response = await page.request.get(`/api/v1/coach/diary?entryDate=${TODAY}`)
     return response.text()
   }
+
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
   await page.context().setOffline(true)
@@ -91,6 +93,7 @@ test('a comment that the server fails to save is sent again every few seconds, n
     sends += 1
     return route.fulfill({ status: 503 })
   })
+
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
   await page.getByLabel('Комментарий').fill('Завтра начинаем позже')

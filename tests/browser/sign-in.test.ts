@@ -33,11 +33,13 @@ test('after a login session has expired, signing in again leads back to the form
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
   await page.getByLabel('Комментарий').fill('Начинаем позже')
+
   await page.context().clearCookies()
   await page.reload()
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByText('Сессия истекла. Войдите снова.').waitFor()
   await page.evaluate(() => window.scrollTo(0, 400))
+
   await page.getByRole('button', { name: 'Войти', exact: true }).click()
   await submitSignIn(page, 'trener')
   await page.getByText('Сессия истекла. Войдите снова.').waitFor({ state: 'detached' })
@@ -56,6 +58,7 @@ test.for(['an active tab', 'a suspended tab'])(
         window.addEventListener('storage', event => event.stopImmediatePropagation())
       })
     }
+
     await signIn(page, 'trener')
     await otherTab.goto('/')
     // The server fails to save the coach's comment, which therefore stays in the queue.

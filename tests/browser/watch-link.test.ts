@@ -70,6 +70,7 @@ test('a history read that has lost the network can be continued, and the watch k
     page.evaluate(delay => {
       window.phone.directWatch.delayMs = delay
     }, delayMs)
+
   // Slows the watch down, so that the network is lost during a device read. A lost request would need half a minute
   // to fail.
   await setDelay(1000)
@@ -87,6 +88,7 @@ test('a history read that has lost the network can be continued, and the watch k
   await page.getByRole('button', { name: 'Дочитать историю' }).click()
   await page.getByText('История часов загружена: все доступные дни').waitFor()
   expect(await countFiles()).toBe(0)
+
   const response = await page.request.get('/api/v1/device-health/daily-summaries')
   const { summaries }: { summaries: DeviceHealthDailySummary[] } = await response.json()
   // Also contains March 7, because the sleep of the first night began in its evening.

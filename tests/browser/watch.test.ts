@@ -46,11 +46,13 @@ test('a workout opens at its top, and closing it returns to the same place in th
   await ride.hover()
   const scrollY = await getScrollY(page)
   expect(scrollY).toBeGreaterThan(0)
+
   await ride.click()
   await page.getByRole('img', { name: 'График пульса тренировки' }).waitFor()
   await page.locator('.device-workout-series.speed').waitFor()
   expect(await getScrollY(page)).toBe(0)
   expect(await findBarriers(page)).toEqual([])
+
   await page.getByRole('button', { name: 'Назад' }).click()
   await expect.poll(() => getScrollY(page)).toBe(scrollY)
 })
@@ -66,9 +68,11 @@ test('"back" from the workout of a training session returns the coach to the sam
   await details.hover()
   const scrollY = await getScrollY(page)
   expect(scrollY).toBeGreaterThan(0)
+
   await details.click()
   await page.getByText('Зоны ЧСС').waitFor()
   expect(await findBarriers(page)).toEqual([])
+
   await page.goBack()
   await details.waitFor()
   await expect.poll(() => getScrollY(page)).toBe(scrollY)
@@ -86,6 +90,7 @@ test('a zoomed chart stays zoomed and is not replaced when the page is rendered 
   await page.mouse.up()
   const reset = page.getByRole('button', { name: 'Весь график' })
   await reset.waitFor()
+
   const chart = await page.locator('.mobile-line-plot canvas').elementHandle()
   // Each "offline" event renders the page.
   const replacedCount = await page.evaluate(canvas => {
@@ -110,11 +115,13 @@ test('the last time label below a chart is not cut off at the right edge', async
     value: 60 + hour,
   }))
   await page.route('**/device-health/samples?*', route => route.fulfill({ json: { samples } }))
+
   await page.reload()
   await openTab(page, 'Часы')
   await page.getByRole('button', { name: /^Пульс/ }).click()
   await page.locator('.mobile-line-plot canvas').waitFor()
   await settled(page)
+
   const edgeColor = await page.locator('.mobile-line-plot canvas').evaluate((canvas: HTMLCanvasElement) => {
     const pixels = canvas.getContext('2d')?.getImageData(canvas.width - 1, 0, 1, canvas.height).data
     return Math.max(...(pixels ?? [255]))

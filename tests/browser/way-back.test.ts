@@ -22,6 +22,7 @@ test('the phone’s "back" closes the open views one by one, the last opened fir
   await page.getByRole('tab', { name: 'Месяц' }).click()
   await page.getByRole('button', { name: /^Велотренировка/ }).click()
   await expect.poll(() => getHeading(page).textContent()).toBe('Велотренировка')
+
   for (const view of ['Тренировки', 'Часы']) {
     expect(await canGoBack(page)).toBe(true)
     await page.goBack()
@@ -61,6 +62,7 @@ test('a view that is opened right after others were closed is closed by the next
     for (const hook of ['detail=steps', 'detail-back', 'settings-open', 'settings-back', 'workouts-open'])
       press(hook)
   })
+
   await expect.poll(() => canGoBack(page)).toBe(true)
   expect(await getHeading(page).textContent()).toBe('Тренировки')
   await page.goBack()
@@ -76,8 +78,10 @@ test('a tab opens at its top, even if the browser’s history is slow to leave t
     const go = history.go.bind(history)
     history.go = steps => setTimeout(go, 200, steps)
   })
+
   await page.getByRole('button', { name: 'Настройка часов' }).click()
   await openTab(page, 'Главная')
+
   await expect.poll(() => canGoBack(page)).toBe(false)
   await settled(page)
   expect(await page.evaluate(() => window.scrollY)).toBe(0)
@@ -91,6 +95,7 @@ test('a report or a day opens with the focus on its heading, and "back" returns 
   await page.locator('[data-coach-inbox-back]').waitFor()
   const athlete = await getHeading(page).textContent()
   expect(await getFocusedText(page)).toBe(athlete)
+
   await page.locator('summary:has([data-connection-status])').click()
   await page.getByRole('button', { name: 'Конфиденциальность' }).click()
   await page.goBack()
@@ -118,6 +123,7 @@ test('an open report is closed when the coach selects another day, so that the i
   await page.getByRole('button', { name: 'Вчера' }).click()
   await settled(page)
   expect(await canGoBack(page)).toBe(false)
+
   await openTab(page, 'Входящие')
   await expect.poll(() => getHeading(page).textContent()).toBe('Входящие')
   await expect.poll(() => canGoBack(page)).toBe(false)
