@@ -5,7 +5,7 @@ import type { AssignedPlan } from '../types/training'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { MobileApiError } from './request'
-import { keepTodaysPlanActive, readList } from './responses'
+import { keepPlanActiveUntilDayEnds, readList } from './responses'
 
 const PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100
@@ -34,7 +34,7 @@ export async function loadAssignedPlanHistoryPage(
   const response = await client.request(path, { signal })
 
   const received = readList<AssignedPlan>(response, 'assignedPlans')
-  const plans = received.filter(plan => plan.athleteId === athleteId).map(keepTodaysPlanActive)
+  const plans = received.filter(plan => plan.athleteId === athleteId).map(keepPlanActiveUntilDayEnds)
   const pageInfo = isRecord(response) ? (response['pageInfo'] ?? null) : null
   const page = { athleteId, plans, loadedAt: new Date().toISOString() }
   if (pageInfo === null) {

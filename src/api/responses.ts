@@ -25,14 +25,14 @@ export function readOptionalList<Item>(response: unknown, name: string): Item[] 
 export function readPlans(response: unknown): AssignedPlan[] {
   return readList<AssignedPlan>(response, 'assignedPlans')
     .filter(plan => isRecord(plan.day))
-    .map(keepTodaysPlanActive)
+    .map(keepPlanActiveUntilDayEnds)
 }
 
 /**
  * Returns a plan as active until its day is over on the phone. A server in a time zone east of the phone
  * completes the plan some hours earlier.
  */
-export function keepTodaysPlanActive(plan: AssignedPlan): AssignedPlan {
+export function keepPlanActiveUntilDayEnds(plan: AssignedPlan): AssignedPlan {
   const isStillOpen = plan.status === 'completed' && plan.day.dayDate >= todayValue()
   return isStillOpen ? { ...plan, status: 'active' } : plan
 }

@@ -17,7 +17,7 @@ export function todayValue(now = new Date()): string {
 }
 
 /** True in the first hour after midnight. Users may then still be entering something about yesterday. */
-export function isJustPastMidnight(): boolean {
+export function isFirstHourOfDay(): boolean {
   return new Date().getHours() < 1
 }
 

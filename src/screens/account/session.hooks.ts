@@ -2,7 +2,7 @@ import { readString } from '../../lib/forms'
 import { onFirst, onSubmit } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 
-export function bindSessionHooks(app: MobileApp, root: HTMLElement): void {
+export function bindSignInHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, 'data-login-form', form => app.session.handleLogin(form))
   onFirst(root, 'data-sign-in-open', 'click', () => app.session.openSignIn())
   onFirst(root, 'data-sign-in-close', 'click', () => app.session.closeSignIn())

@@ -1,7 +1,7 @@
 import { bindScreens } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
 import { bindAccountHooks } from '../account/account.hooks'
-import { bindSessionHooks } from '../account/session.hooks'
+import { bindSignInHooks } from '../account/session.hooks'
 import { bindCoachReviewHooks } from '../coach-review/coach-review.hooks'
 import { bindDeviceHealthHooks } from '../device-health/device-health.hooks'
 import { bindNutritionHooks } from '../nutrition/nutrition.hooks'
@@ -24,7 +24,7 @@ import { bindShellHooks } from './shell.hooks'
 /** Functions that bind event handlers to the controls on the page. Their order doesn't matter. */
 const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindShellHooks,
-  bindSessionHooks,
+  bindSignInHooks,
   bindQueueHooks,
   bindAccountHooks,
   (_app, root) => bindTrainingAbbreviationHints(root),

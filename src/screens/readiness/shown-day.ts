@@ -1,4 +1,4 @@
-import { addDays, isJustPastMidnight } from '../../lib/dates'
+import { addDays, isFirstHourOfDay } from '../../lib/dates'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isDayLoaded } from '../../lib/training/day-coverage'
@@ -18,7 +18,7 @@ export function getShownReadinessDate(
   today: string,
 ): string {
   const yesterday = addDays(today, -1)
-  const isYesterdayUnfinished = isJustPastMidnight() && findUnsentReadinessDay(state, today) === yesterday
+  const isYesterdayUnfinished = isFirstHourOfDay() && findUnsentReadinessDay(state, today) === yesterday
   return getSelectedReadinessDate(state, today) ?? (isYesterdayUnfinished ? yesterday : today)
 }
 

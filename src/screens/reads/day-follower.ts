@@ -1,4 +1,4 @@
-import { isJustPastMidnight, todayValue } from '../../lib/dates'
+import { isFirstHourOfDay, todayValue } from '../../lib/dates'
 import type { MobileApp } from '../app/mobile-app'
 import { hasFormChanges } from '../common/element-state'
 
@@ -39,7 +39,7 @@ export class DayFollower {
       state.isBusy ||
       trainingPointerActive ||
       this.hasUnsavedMenu() ||
-      (isJustPastMidnight() && root.querySelector(OPEN_FORM) !== null) ||
+      (isFirstHourOfDay() && root.querySelector(OPEN_FORM) !== null) ||
       Boolean(document.activeElement?.matches('input, textarea, select')) ||
       root.querySelector(`${OPEN_REPORT}, ${DRAFT}`) !== null ||
       [...root.querySelectorAll('form')].some(hasFormChanges)

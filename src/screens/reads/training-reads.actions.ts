@@ -20,7 +20,7 @@ import type { SignedInUser } from '../common/sign-in'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryActions } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'
-import { isTrainingUnchanged } from './unchanged-training'
+import { isTrainingDataUnchanged } from './unchanged-training'
 
 /** For how long a request is not repeated, unless it is forced. */
 const REPEAT_AFTER_MS = 1_000
@@ -253,7 +253,7 @@ export class TrainingReadActions {
       )
       merged = reapplyPartitions(merged, current, newerPlans, response.loadedAt)
     }
-    if (isTrainingUnchanged(current, merged)) {
+    if (isTrainingDataUnchanged(current, merged)) {
       this.updateCoverage(refresh, domain, response.loadedAt)
       return
     }

@@ -5,7 +5,7 @@ import type { MobileDataSnapshot } from '../../types/snapshot'
  * True if a merge of training data has changed nothing, so that it needs neither a save nor a render. Ignores
  * the order of items, because each merge moves some of them to the end of the list.
  */
-export function isTrainingUnchanged(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
+export function isTrainingDataUnchanged(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
   const hasHistory = after.readinessHistory.length > 0
   return (
     hasSameItems(before.assignedPlans, after.assignedPlans, normalizeAssignedSessionProjection) &&

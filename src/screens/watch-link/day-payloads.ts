@@ -43,7 +43,7 @@ export function buildDayPayload(
     // files of a day only in the morning.
     const isEmptyDayExpected =
       mayHaveNoNewData(entryDate) || (entryDate === todayValue() && mayHaveNoNewData(addDays(entryDate, -1)))
-    if (isEmptyDayExpected && hasNoDataOfDay(entryDate, probe)) return null
+    if (isEmptyDayExpected && isDayConfirmedEmpty(entryDate, probe)) return null
     throw error
   }
 }
@@ -108,7 +108,7 @@ function buildPayloadOrNull(
 }
 
 /** True if all requested files were downloaded completely, and none of them contains data of this date. */
-export function hasNoDataOfDay(entryDate: string, probe: DirectWatchProbeResult): boolean {
+export function isDayConfirmedEmpty(entryDate: string, probe: DirectWatchProbeResult): boolean {
   const { activityFileProbeRequests = [] } = probe
   const wereFilesRequested = probe.authKeyStatus === 'valid' && probe.sentActivityFileProbe === true
   const areFilesComplete = activityFileProbeRequests.every(

@@ -14,7 +14,7 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { DeviceReadOperation, DeviceReadOutcome } from '../common/device-read'
 import { delay } from './background-result'
-import { buildDayPayload, hasNoDataOfDay, READ_BUT_NOT_SAVED_MESSAGE } from './day-payloads'
+import { buildDayPayload, isDayConfirmedEmpty, READ_BUT_NOT_SAVED_MESSAGE } from './day-payloads'
 import type { LinkedWatch } from './linked-watch'
 
 const DIRECT_WATCH_HISTORY_SYNC_DAY_DELAY_MS = 350
@@ -138,7 +138,7 @@ export class HistoryRun {
     } catch (error) {
       if (error instanceof InvalidKeyError) throw error
       this.lastError = getErrorMessage(error, withFullStop(`Часы не отдали данные за ${formatDate(day)}`))
-      this.hasFailed ||= !probe || !hasNoDataOfDay(day, probe)
+      this.hasFailed ||= !probe || !isDayConfirmedEmpty(day, probe)
     }
   }
 

@@ -128,14 +128,14 @@ export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayComp
   const { completedCount, missedCount, partialCount, totalCount } = completion
   if (totalCount === 0) return 'нет заданий'
   const counts = `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
-  return [counts, describeOpenBlocks(completion)].filter(Boolean).join(' · ')
+  return [counts, describeOpenBlockCount(completion)].filter(Boolean).join(' · ')
 }
 
 /**
  * Explains why a day with "9/9" exercises isn't completed: returns the number of open blocks without
  * exercises. Returns null if there are none, or if exercises are still open.
  */
-export function describeOpenBlocks({
+export function describeOpenBlockCount({
   completedCount,
   totalCount,
   uncountedOpenCount: count,

@@ -22,7 +22,7 @@ import {
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions/competitions'
-import { describeOpenBlocks, formatCompletion } from '../../../lib/training/day/execution-texts'
+import { describeOpenBlockCount, formatCompletion } from '../../../lib/training/day/execution-texts'
 import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { findPendingReadiness } from '../../../sync/pending-readiness'
@@ -215,7 +215,9 @@ function renderLatestCoachEntry(state: HomeState, athleteId: string, date: strin
 }
 
 function describeDayCompletion({ completion, statusLabel }: PartialCoachDaySummary): string {
-  return [statusLabel.toLowerCase(), completion && describeOpenBlocks(completion)].filter(Boolean).join(' · ')
+  return [statusLabel.toLowerCase(), completion && describeOpenBlockCount(completion)]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 export function renderAthleteNextStartCard({

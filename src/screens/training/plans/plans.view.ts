@@ -1,5 +1,5 @@
 import { compareText } from '../../../lib/compare-text'
-import { addDays, formatDate, isJustPastMidnight, todayValue } from '../../../lib/dates'
+import { addDays, formatDate, isFirstHourOfDay, todayValue } from '../../../lib/dates'
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
@@ -80,7 +80,7 @@ export function renderPlansScreen(
  */
 function listYesterdaysPlansAfterMidnight(state: PlansScreenState, athleteId: string | null): AssignedPlan[] {
   const { selectedDayDate } = state
-  const isYesterdayStillOpen = isJustPastMidnight() && selectedDayDate === addDays(todayValue(), -1)
+  const isYesterdayStillOpen = isFirstHourOfDay() && selectedDayDate === addDays(todayValue(), -1)
   if (!isYesterdayStillOpen) return []
   return getAssignedPlanHistoryForAthlete(state, athleteId).filter(
     ({ day }) => day.dayDate === selectedDayDate,

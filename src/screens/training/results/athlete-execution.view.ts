@@ -1,11 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import {
-  addDays,
-  formatDate,
-  formatDayRelativeLabel,
-  isJustPastMidnight,
-  todayValue,
-} from '../../../lib/dates'
+import { addDays, formatDate, formatDayRelativeLabel, isFirstHourOfDay, todayValue } from '../../../lib/dates'
 import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
@@ -61,7 +55,7 @@ export function renderAthleteExecutionScreen(
     selectedDate === today &&
     getReadinessEntryForDate(state, athleteId, today) !== null &&
     findPendingReadiness(state, today) !== null
-  const isYesterdayStillOpen = isJustPastMidnight() && selectedDate === addDays(today, -1)
+  const isYesterdayStillOpen = isFirstHourOfDay() && selectedDate === addDays(today, -1)
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isYesterdayStillOpen || currentIds.has(plan.id)
   const isArchive =
     (selectedDate < today && !isYesterdayStillOpen) || (groups.length > 0 && !groups.some(isCurrent))

@@ -18,7 +18,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { memoize } from '../../../lib/memoize'
 import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { getAxisPercent, getMaxGap, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { getAxisPercent, getMaxGap, getWorkoutTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import {
   getDeviceWorkoutHeartRateZonesForRender,
@@ -84,7 +84,7 @@ function buildDeviceWorkoutHeartRateDetailChart(
     ...buildAdaptiveHeartRateScale(lowest, highest),
     // Uses an axis of one millisecond if all samples have the same timestamp, because an axis without length
     // would cause a division by zero.
-    axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
+    axis: getWorkoutTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
     zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)),
   }
 }

@@ -14,7 +14,11 @@ export interface TimeAxis {
  * Returns the time range of the workout. If some samples are outside this range, returns the range of the
  * samples, or null if they all have the same timestamp.
  */
-export function getTimeAxis(workout: DeviceWorkout, firstPoint: number, lastPoint: number): TimeAxis | null {
+export function getWorkoutTimeAxis(
+  workout: DeviceWorkout,
+  firstPoint: number,
+  lastPoint: number,
+): TimeAxis | null {
   const start = getDeviceWorkoutGraphTime(workout.startTime) ?? firstPoint
   const end = getDeviceWorkoutGraphTime(workout.endTime) ?? lastPoint
   if (end > start && firstPoint >= start && lastPoint <= end) return { start, end }

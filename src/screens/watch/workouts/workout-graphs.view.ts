@@ -17,7 +17,7 @@ import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderMobileBarsChart } from '../charts/bars-chart.view'
 import { buildDeviceWorkoutChartPayload } from '../charts/workout-charts'
-import { getAxisPercent, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { getAxisPercent, getWorkoutTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import {
   getDeviceWorkoutHeartRateZonesForRender,
   renderDeviceWorkoutRawZoneSummary,
@@ -79,7 +79,7 @@ function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWork
       : buildWorkoutScale(key, lowest, highest)
   const first = samples[0]?.sampledAt ?? 0
   const last = samples.at(-1)?.sampledAt ?? 0
-  const axis = getTimeAxis(workout, first, last)
+  const axis = getWorkoutTimeAxis(workout, first, last)
   const payload = buildDeviceWorkoutChartPayload(series, lower, upper, mean)
   return html`<div class="device-workout-chart-column">
     ${renderMobileBarsChart(payload, `is-workout is-${key}`, BARS_HEIGHT)}

@@ -7,7 +7,7 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { getMaxGap, getTimeAxis } from './time-axis'
+import { getMaxGap, getWorkoutTimeAxis } from './time-axis'
 
 /**
  * Returns the heart rate zones that the watch has calculated. If there are none, calculates them from the
@@ -20,7 +20,7 @@ export function getDeviceWorkoutHeartRateZonesForRender(
 ): HeartRateZone[] {
   const zonesFromWatch = getDeviceWorkoutRawHeartRateZones(workout)
   const { samples, source } = series
-  const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
+  const axis = getWorkoutTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
   return zonesFromWatch.length > 0 || source !== 'workout' || !axis
     ? zonesFromWatch
     : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getMaxGap(axis, samples))
