@@ -99,7 +99,7 @@ export interface NutritionRecipeSelectionSnapshot extends NutritionRecipeContent
 
 /** The input of the recipe editor. Numbers and the date stay as typed. */
 export interface NutritionRecipeEditor {
-  /** The canteen for which the editor was opened. The input is shown and saved only there. */
+  /** The canteen to which the recipe belongs. The editor is hidden while another canteen is selected. */
   canteenId: string
   mode: 'create' | 'revise'
   recipeId: string | null

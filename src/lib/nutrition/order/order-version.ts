@@ -34,8 +34,8 @@ export function readNutritionOrderVersion(source: NutritionOrderVersion): Nutrit
 }
 
 /**
- * Returns an unknown restriction if the list is invalid. An empty list would mean that the athlete may eat
- * everything.
+ * Returns the restriction codes of an order, or the code of an unknown restriction if the list is invalid. An
+ * empty list would mean that the athlete may eat everything.
  */
 export function readNutritionRestrictions(codes: unknown): string[] {
   return Array.isArray(codes) ? codes.map(String) : UNKNOWN_RESTRICTIONS

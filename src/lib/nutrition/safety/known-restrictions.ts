@@ -214,8 +214,8 @@ export function listAddedRestrictions(before: NutritionCoachDraft, after: Nutrit
 }
 
 /**
- * Adds restrictions to a menu. If one of them is new, invalidates all confirmations, because the coach has to
- * check every dish again.
+ * Adds restrictions to a menu and invalidates all its confirmations, because the coach has to check every
+ * dish again. Returns the menu unchanged if it already has these restrictions.
  */
 export function addRestrictions(draft: NutritionCoachDraft, codes: readonly string[]): NutritionCoachDraft {
   const { kitchenRestrictionCodes: own } = draft

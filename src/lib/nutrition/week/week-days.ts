@@ -42,8 +42,9 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
 }
 
 /**
- * Returns the menu of a day before its dishes are replaced, for example by those of a template. Unlike
- * `getNutritionWeekDayDraft`, always adds the restrictions of all other menus.
+ * Returns the current menu of a day, for callers that replace its dishes, for example with those of a
+ * template. Unlike `getNutritionWeekDayDraft`, always adds the restrictions of the athlete's other unsaved
+ * menus.
  */
 export function getNutritionWeekDayToReplace(
   week: OpenNutritionWeek,

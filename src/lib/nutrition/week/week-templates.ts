@@ -16,8 +16,8 @@ export function createNutritionTemplateDays(week: OpenNutritionWeek, dates: read
 }
 
 /**
- * Returns only the meals and dishes of a menu, without notes and confirmations. Incomplete dishes stay
- * incomplete.
+ * Returns only the meals and dishes of a menu, without notes and confirmations. Includes dishes whose name or
+ * portion is still missing.
  */
 export function nutritionDraftTemplateMenu({ meals }: Pick<NutritionCoachDraft, 'meals'>) {
   return {

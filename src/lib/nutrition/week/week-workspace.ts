@@ -14,8 +14,8 @@ export function createNutritionWeekWorkspace(week: NutritionWeekIdentity): Nutri
 }
 
 /**
- * Stores the menu of a day as an unsaved change. If it equals the menu on the server, removes the change
- * instead. Returns the same object if nothing is different.
+ * Adds the menu of a day to the unsaved changes, or removes the day from them if the menu equals the one on
+ * the server. Returns the same object if nothing is different.
  */
 export function withNutritionWeekDay(
   workspace: NutritionWeekWorkspace,

@@ -8,6 +8,7 @@ export const nutritionWeekKey = (week: NutritionWeekIdentity): string =>
 
 const DAYS_OF_WEEK = 7
 
+/** True for every valid date, because a week may start on any weekday. */
 export function isNutritionWeekDate(text: string): boolean {
   return normalizeDateValue(text) !== null
 }

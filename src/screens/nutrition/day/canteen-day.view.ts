@@ -80,8 +80,8 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  // Renders the list open until the first meal is due. From then on, the staff need the orders. If they have
-  // the list open at that time, it stays open until a meal was issued, which changes its `data-keep` name.
+  // Opens the list until the first meal is due. Afterwards the staff need the orders below it. The
+  // `data-keep` name changes when the first meal is issued, which collapses a list that is still open.
   const hasIssuedMeal = orders.some(({ meals }) => meals.some(isIssued))
   const isOpen = !hasIssuedMeal && !orders.some(order => getDueNutritionMeal(order))
   return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(hasIssuedMeal)}" ${isOpen && 'open'}>

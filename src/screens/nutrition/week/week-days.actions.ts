@@ -136,9 +136,9 @@ export class WeekDayActions {
   }
 
   /**
-   * Moves the changes of a day that was sent to the canteen in the meantime to the screen for a single day.
-   * Only there can they be saved as a new version and sent. The week planner keeps them if the storage is
-   * full.
+   * Moves the coach's changes of the selected day from the week planner to the screen for a single day. This
+   * is for an order that was sent to the canteen while the coach was editing: only that screen can save a new
+   * version of it. Asks before it replaces other changes there.
    */
   moveDayToDayScreen(): void {
     const { app } = this
