@@ -62,7 +62,10 @@ export interface RequestOutcome {
  * cookie, which may belong to another user by now.
  */
 export interface SessionCheck {
-  /** False if another user has signed in on this device. */
+  /**
+   * False if another user has signed in since, or if the user has signed out in another tab. True after a
+   * sign-out in this tab, because the logout request is sent afterwards.
+   */
   isSignedIn(): boolean
   /**
    * Checks that the session cookie belongs to the user. Returns undefined if this is already known. Otherwise

@@ -29,8 +29,8 @@ export function readPlans(response: unknown): AssignedPlan[] {
 }
 
 /**
- * Returns a plan as active until its day is over on the phone. A server in a time zone east of the phone
- * completes the plan some hours earlier.
+ * Changes a completed plan back to active if its day is not over yet by the clock of the phone. A server in a
+ * time zone east of the phone completes the plan some hours earlier.
  */
 export function keepPlanActiveUntilDayEnds(plan: AssignedPlan): AssignedPlan {
   const isStillOpen = plan.status === 'completed' && plan.day.dayDate >= todayValue()

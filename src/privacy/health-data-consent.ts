@@ -133,8 +133,9 @@ function readRefusals(value: unknown): HealthDataRefusal[] {
 }
 
 /**
- * True for a day between a refusal or withdrawal and the next consent. Such a day is read only if the athlete
- * opens it and starts a sync, never automatically.
+ * True for a day between a refusal or withdrawal of the consent and the next consent. Days after the latest
+ * refusal don't count until the athlete consents again. An excluded day is read only if the athlete opens it
+ * and starts a sync, never automatically.
  */
 export function isExcludedDay({ refusals = [] }: HealthDataConsent, date: string): boolean {
   const toDay = (timestamp: string) => todayValue(new Date(timestamp))
@@ -267,7 +268,7 @@ export function shouldShowHealthDataOnboarding(
   return role === 'athlete' && (consent.status === 'not_requested' || isPhoneOwnerUnknown(consent))
 }
 
-/** True if the athlete has agreed, but still has to say whose phone it is. */
+/** True if the athlete has given consent, but still has to say whose phone it is. False without consent. */
 export function isPhoneOwnerUnknown(consent: HealthDataConsent): boolean {
   return consent.phone === 'unanswered' && isHealthDataConsentGranted(consent)
 }

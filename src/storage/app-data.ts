@@ -22,8 +22,8 @@ export type LoadedFields = Omit<
 >
 
 /**
- * Merges the result of a load of all data into the snapshot. Without a scope, the loaded fields replace the
- * stored ones. With a scope, only records of the covered athletes and days are replaced.
+ * Merges the response to a full refresh into the snapshot. Without a `scope`, the loaded fields replace the
+ * stored ones. With a `scope`, only records of its athletes and days are replaced.
  */
 export function mergeScopedBootstrapData(
   current: MobileDataSnapshot,

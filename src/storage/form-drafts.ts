@@ -111,8 +111,9 @@ export function hasMemoryOnlyFormDraft(scope: FormDraftScope): boolean {
 }
 
 /**
- * Returns the revision of the training session that the user saw when they began the report. With the current
- * revision, the server could not detect that the session has changed since.
+ * Returns the revision of the training session that the user saw when they began the report, or
+ * `currentRevision` if there is no draft. With the current revision, the server could not detect that the
+ * session has changed since the draft was begun.
  */
 export function getCapturedDraftSessionRevision(
   saved: FormDraftFields | null,

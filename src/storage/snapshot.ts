@@ -46,8 +46,8 @@ export function createEmptySnapshot(): MobileDataSnapshot {
 }
 
 /**
- * Merges the result of a load of all data into the snapshot. Data that could not be loaded, or that the load
- * doesn't cover, stays.
+ * Merges the response to a full refresh into the snapshot. Keeps the stored data that could not be fetched,
+ * or that the refresh didn't request, such as other athletes and days.
  */
 export function mergeMobileAppDataLoadResult(
   current: MobileDataSnapshot,

@@ -17,8 +17,8 @@ export interface WatchOwner {
 }
 
 /**
- * Returns null if the user has never said whose records are on the watch, or if another user has linked it
- * since.
+ * Returns the stored owner of a watch if it is the given user. Returns null if the user has never said whose
+ * records are on the watch, or if another user has linked it since.
  */
 export function loadWatchOwner(deviceId: string, userId: string | undefined): WatchOwner | null {
   const wearer = loadWearers()[deviceId.toLowerCase()]

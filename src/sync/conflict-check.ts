@@ -75,8 +75,9 @@ const getPainText = (notes: unknown): string =>
   serializeRestriction(parseAthleteSessionDiary(notes)?.restriction ?? null)
 
 /**
- * Fetches the report to which a coach responds. Returns it if it contains pain or a restriction that the coach
- * has not read, and null otherwise. Call this before sending the response without the queue.
+ * Fetches the athlete's report to which a coach responds. Returns the report if it contains pain or a
+ * restriction that the coach has not read, and null otherwise. Call this before a direct write of the coach's
+ * response: only for queued responses does the flush check this itself.
  */
 export async function fetchReportWithUnreadPain(
   client: Pick<MobileApiClient, 'request'>,

@@ -19,7 +19,7 @@ export function loadInFlightWrites(): PendingSyncAction[][] {
   return listKeys(KEY_PREFIX).map(loadWrites)
 }
 
-/** Deletes the matching copies of direct writes, also those of other tabs. */
+/** Deletes the stored writes for which `isFinished` returns true, also those of other tabs. */
 export function deleteInFlightWrites(isFinished: (write: PendingSyncAction) => boolean): void {
   for (const key of listKeys(KEY_PREFIX)) {
     const writes = loadWrites(key)
@@ -29,7 +29,9 @@ export function deleteInFlightWrites(isFinished: (write: PendingSyncAction) => b
   }
 }
 
-/** Deletes the copies of an accepted write and of older writes that it supersedes. */
+/**
+ * Deletes the stored copies of a write that the server has accepted, and of older writes that it supersedes.
+ */
 export function deleteDeliveredInFlightWrites(accepted: PendingSyncAction): void {
   deleteInFlightWrites(write => isDeliveredBy(write, accepted))
 }

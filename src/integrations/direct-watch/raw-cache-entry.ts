@@ -67,7 +67,10 @@ export const normalizeDirectWatchRawCacheEntry = createRecordNormalizer(
 )
 export type DirectWatchRawCacheEntry = ReturnType<typeof normalizeDirectWatchRawCacheEntry>
 
-/** Returns null if the files of this date have no ids, because they could not be acknowledged. */
+/**
+ * Creates the entry for the files of one date. Returns null if no file of this date has an ID: files without
+ * an ID can't be acknowledged, so they don't have to be cached.
+ */
 export function createDirectWatchRawCacheEntry(
   entryDate: string,
   deviceId: string,

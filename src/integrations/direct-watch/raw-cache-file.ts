@@ -37,7 +37,8 @@ export const normalizeDirectWatchRawCacheFile = createRecordNormalizer(
     /** The dates that would lack data without this file. */
     entryDates: normalizeStringList,
     /**
-     * True if this file, and for a workout also its other files and day samples, were downloaded completely.
+     * True if the file was downloaded completely, so that the watch may delete it later. For a workout, its
+     * other files and the day samples of the same time must be complete too.
      */
     isWhole: isTrue,
     /** True if the watch has confirmed that it deleted the file. */
