@@ -138,7 +138,10 @@ export function buildCoachDayAiLimitations({ missing }: Pick<CoachDayDataQuality
   return [`Вывод ограничен, потому что не хватает ${missing.slice(0, MAX_LIMITATIONS).join(', ')}.`]
 }
 
-/** Adds advice about the first missing signals to the actions of an offline review. */
+/**
+ * Adds advice for the coach on how to get missing data to the `actions` of a review that the app creates
+ * without the server. Covers at most two kinds of missing data.
+ */
 export function addOfflineCoachAiDataQualityActions(actions: string[], day: DayData): void {
   actions.push(...buildCoachDayDataQuality(day).actions.slice(0, MAX_OFFLINE_ACTIONS))
 }

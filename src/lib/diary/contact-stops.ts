@@ -22,8 +22,9 @@ const UNACKNOWLEDGED_STOP_DAYS = 7
 const ACKNOWLEDGED_STOP_DAYS = 2
 
 /**
- * Returns the contact stops that the signed-in athlete still has to acknowledge, newest first. Leaves out a
- * stop until the report that it answers is loaded, because this report contains the acknowledgement.
+ * Returns the contact stops (coach responses that forbid contact training) that the signed-in athlete still
+ * has to acknowledge, newest first. Leaves out a contact stop until the athlete's report to which it responds
+ * is loaded, because the report contains the acknowledgement.
  */
 export function getUnacknowledgedContactStops(
   state: MessagesState,

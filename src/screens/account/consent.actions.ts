@@ -123,8 +123,8 @@ export class ConsentActions {
     const { healthDataConsent, selectedScreen } = app.state
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
     const error = isStored ? null : copy.consentNotStored
-    // If the storage is full, refuses a new consent. But if the athlete has said that the phone belongs to
-    // somebody else, this applies until the app is closed.
+    // If the storage is full, applies only the answer that the phone belongs to somebody else. This answer is
+    // lost when the app is closed. A new consent must be stored, so it is refused with an error.
     const isRestriction = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
     if (error && !isRestriction) {
       app.update({ error })
@@ -137,8 +137,8 @@ export class ConsentActions {
       await this.requestPermissionsAndSync(operation)
       return
     }
-    // If the phone is borrowed, removes data of its health store from the queue. The athlete may have called
-    // the phone their own before.
+    // If the phone is borrowed, removes writes with data from its health store from the queue. They may have
+    // been queued while the phone counted as the athlete's own.
     const { queue } = removeQueuedHealthDataActions(loadQueue(), userId, consent)
     tryToStore(() => saveQueue(queue))
     const isBorrowed = consent.phone === 'borrowed'

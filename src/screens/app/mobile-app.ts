@@ -97,10 +97,7 @@ export class MobileApp {
    * refresh.
    */
   lastFullRefreshAt = 0
-  /**
-   * The last response for each partition (one kind of data about one athlete and day). `version` is the value
-   * of `trainingApplyGeneration` when the response was applied.
-   */
+  /** The last applied response for each partition (one kind of data about one athlete and day). */
   readonly appliedTrainingPartitions = new Map<string, AppliedTrainingPartition>()
   /**
    * Maps each athlete to the value of `trainingApplyGeneration` when a page of the plan history was applied
@@ -235,7 +232,7 @@ export class MobileApp {
     return this.plansUi.hasUnsentReason()
   }
 
-  /** Returns a sentence about what a sign-out would delete. See `unsaved-work.ts`. */
+  /** Returns a sentence about the input that a sign-out would delete, or null. See `unsaved-work.ts`. */
   describeUnsavedWork(isFoodKept: boolean): string | null {
     return describeUnsavedWork(this, isFoodKept)
   }
@@ -253,6 +250,7 @@ export class MobileApp {
 export interface AppliedTrainingPartition {
   scope: TrainingDataScope
   domain: TrainingDomain
+  /** The value of `trainingApplyGeneration` when the response was applied. */
   version: number
 }
 

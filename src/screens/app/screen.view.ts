@@ -48,8 +48,8 @@ function renderDashboardScreen(state: AppState, athleteId: string | null): Marku
 }
 
 /**
- * The screens that the details of a workout never cover. On other screens, a coach sees only the details
- * until they are closed.
+ * The screens that stay visible while the details of a workout are open. On all other screens, a coach sees
+ * the details instead of the screen until they are closed.
  */
 const NEVER_COVERED: ReadonlySet<ScreenId> = new Set(['nutrition', 'privacy', 'health-onboarding'])
 

@@ -3,9 +3,9 @@ import { capturePlanSessionActions } from '../training/plans/plans-ui-capture'
 import type { MobileApp } from './mobile-app'
 
 /**
- * Returns a sentence about the input that a sign-out would delete, or null if there is none. The queue and
- * the drafts of daily forms are never deleted. Set `isFoodKept` if menus, weeks and recipes aren't deleted
- * either.
+ * Copies the input of the plans screen to its state, then returns a sentence about the input that a sign-out
+ * would delete, or null if there is none. The queue and the drafts of daily forms are never deleted. Set
+ * `isFoodKept` if menus, weeks and recipes aren't deleted either.
  */
 export function describeUnsavedWork(app: MobileApp, isFoodKept: boolean): string | null {
   if (app.renderedPlansUi) capturePlanSessionActions(app.root, app.renderedPlansUi)

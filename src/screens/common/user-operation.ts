@@ -34,8 +34,9 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
 }
 
 /**
- * An operation for the user who is signed in at its start. Finish it with `end`, or apply the change that
- * `release` returns.
+ * Manages the busy flag and the messages of an operation, such as a save. Shows the result only if the same
+ * user is still signed in and on the same view as at the start. Finish the operation with `end`, or apply the
+ * change that `release` returns.
  */
 export class UserOperation {
   readonly owner: SignedInUser

@@ -63,8 +63,8 @@ export const withMissingWorkoutsNote = (message: string): string =>
   `${withFullStop(message)} Тренировки за этот день телефон пока не отдал.`
 
 /**
- * Syncs earlier days whose data was incomplete when they were last read from the health store. Use this if
- * today's data comes from another source or can't be read.
+ * Lets other syncs read the device, then syncs earlier days whose data was incomplete when they were last
+ * read from the health store. Use this if today's data comes from another source or can't be read.
  */
 export async function syncIncompleteDays(
   run: SyncRun,

@@ -75,7 +75,10 @@ async function checkHealthConnect(
   }
 }
 
-/** Updates the preferred source, which the watch screens show. */
+/**
+ * Determines from which source the app prefers to read watch data: the linked watch or Health Connect. The
+ * watch screens show the name of this source.
+ */
 export class WatchSourceActions {
   #sequence = 0
 

@@ -2,8 +2,9 @@ import { normalizeAssignedSessionProjection } from '../../lib/training/plans/ses
 import type { MobileDataSnapshot } from '../../types/snapshot'
 
 /**
- * True if a merge of training data has changed nothing, so that it needs neither a save nor a render. Ignores
- * the order of items, because each merge moves some of them to the end of the list.
+ * True if a merge has changed none of the training data, which includes coach entries and readiness entries.
+ * Neither a save nor a render is needed then. Ignores the order of items, because each merge moves some of
+ * them to the end of the list.
  */
 export function isTrainingDataUnchanged(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
   const hasHistory = after.readinessHistory.length > 0

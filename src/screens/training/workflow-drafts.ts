@@ -68,7 +68,8 @@ function bindFormDraftOnFirstUse(form: HTMLFormElement, scope: FormDraftScope): 
 }
 
 /**
- * `focusin` comes before any input. `click` is for buttons, which can be pressed without getting the focus.
+ * The events that show that the coach uses a form. `focusin` covers text fields, and `click` covers buttons
+ * that get no focus. `input` is for a form that was still disabled when its field got the focus.
  */
 const FIRST_USE_EVENTS = ['focusin', 'click', 'input']
 

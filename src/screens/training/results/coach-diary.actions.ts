@@ -205,8 +205,9 @@ function isResponseForm(form: HTMLFormElement): boolean {
 function serializeResponse(form: HTMLFormElement, message: string): string {
   const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
   const decision = readString(form, 'decision')
-  // Stores which pain the coach has read. For most responses, this is the pain that was reported when the
-  // coach began to write. A contact stop refers to the report that is shown now.
+  // Stores which reported pain the coach has read. For a contact stop (a response that forbids contact
+  // training), this is the pain that the screen shows now. For other responses, it is the pain that was
+  // reported when the coach began to write.
   const restriction = isContactStop({ decision })
     ? (form.dataset['shownRestriction'] ?? '')
     : readString(form, 'knownVersion')

@@ -91,9 +91,9 @@ export function renderCoachExecutionReviewSummary(
 }
 
 /**
- * Renders the values of a day. Three of them are always visible, and a tap shows the others. CSS hides some
- * values of the `<summary>` until then, so that all values keep their order. `notLoadedText` replaces the
- * details of data that is not loaded yet.
+ * Renders the values of a day: three are always visible, the others only while the section is open. Some of
+ * the others stand between the three in the `<summary>`, where CSS hides them while the section is closed.
+ * `notLoadedText` replaces the details of data that is not loaded yet.
  */
 function renderFigures(
   dayData: CoachDayData,

@@ -45,7 +45,8 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
 function updateReportStatus({ state }: MobileApp, card: HTMLElement): void {
   const diary = card.querySelector<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')
   const assigned = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
-  // Applies today's adaptation, because blocks that it has removed don't have to be reported.
+  // Uses the plan as it was adapted to today's readiness. Blocks that the adaptation has removed don't have
+  // to be reported.
   const plan = assigned && applyMatchingAdaptedPlan(assigned, getCurrentMobileAdaptation(state))
   const session = plan?.day.sessions.find(({ id }) => id === diary?.dataset['diarySessionId'])
   const chip = card.querySelector('summary .chip')
