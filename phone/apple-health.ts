@@ -59,7 +59,7 @@ export class AppleHealth extends HealthStore {
       return {
         ...day,
         sourceDevice: this.writer.sourceDevice,
-        // The totals also count the copies, like on a real iPhone.
+        // Also counts the copies of workouts that other apps have written, like a real iPhone.
         workout: workouts.length > 0 ? { count: this.addCopies(workouts).length } : null,
         rawPayload: {
           steps: steps ?? ownSteps,

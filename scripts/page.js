@@ -8,7 +8,7 @@ const SOURCES = ['index.html', 'public', 'src', 'phone', 'vite.config.ts', 'pack
  * the last build.
  */
 export async function buildPageWhenStale() {
-  // Checks the simulated phone only, because it is built after the page.
+  // The simulated phone is built last. If it is newer than all source files, the page is up to date too.
   if (getLastChangeTime('dist-phone/phone.js') > Math.max(...SOURCES.map(getLastChangeTime))) return
   console.log('Building the page…')
   await buildPage()

@@ -7,13 +7,17 @@ import type { Server } from '../server'
 import { toTimestamp } from './calendar'
 import { CANTEEN_ID, DEMO_USERS } from './people'
 
-/** The ingredients of 1 kg of the dish. */
+/** An ingredient and its amount in 1 kg of the dish. */
 type Ingredient = [name: string, grams: number, allergen?: string]
-/**
- * The nutrients in 100 g: kcal, protein, carbohydrate, fat, fiber (all in g) and sodium (in mg). Null if the
- * recipe doesn't contain the value.
- */
-type NutrientValues = [number, number, number, number, number | null, number | null]
+/** The nutrients in 100 g of the dish. Null if the recipe doesn't contain the value. */
+type NutrientValues = [
+  kcal: number,
+  proteinGrams: number,
+  carbohydrateGrams: number,
+  fatGrams: number,
+  fiberGrams: number | null,
+  sodiumMilligrams: number | null,
+]
 type Recipe = [name: string, nutrientValues: NutrientValues, ingredients: Ingredient[]]
 
 const MILK: Ingredient = ['Молоко 2,5 %', 600, 'молоко']

@@ -87,8 +87,9 @@ export function createWatchRecording(
 }
 
 /**
- * Creates samples with typical gaps. The heart rate is missing at the start and for a while in the middle.
- * The position is lost in a tunnel, and at a crossing the watch still measures a small speed.
+ * Creates the samples of a workout with the gaps of a real recording. The heart rate is missing at the start
+ * and for a while in the middle, and the speed is missing in a tunnel. While the athlete waits at a crossing,
+ * the speed is low but not 0.
  */
 function createSamples(
   { workoutType, minutes, heartRate, metersPerSecond, stepsPerMinute, sampleSeconds = 5 }: UnplannedWorkout,

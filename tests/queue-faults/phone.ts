@@ -377,8 +377,8 @@ async function loadModules() {
 type Modules = Awaited<ReturnType<typeof loadModules>>
 
 /**
- * Shared by all schedules, because the import takes most of the time. No operation is running when a schedule
- * ends.
+ * The imported modules of the app. All schedules (random sequences of user actions and faults) share them
+ * until a restart of the phone, because the import takes most of the time.
  */
 let modules: Modules | null = null
 

@@ -136,7 +136,8 @@ export class SharedPhone {
   async recover(): Promise<void> {
     this.#connection.state = 'works'
     this.#phone.refusedPath = null
-    // If the clock was set back, the watch would not contain the files of the last hours yet.
+    // Corrects a clock that was set back. Otherwise the watch would not contain the files of the last hours
+    // yet.
     vi.setSystemTime(Math.max(this.#latestTime, Date.now()))
     await this.runStep({ does: 'storage', isFull: false })
     await this.runStep({ does: 'watch', is: 'near' })
