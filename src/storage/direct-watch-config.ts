@@ -22,7 +22,8 @@ export function loadDirectWatchConfig(): DirectWatchConfig {
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
   const authKeyHex = normalizeAuthKey(config.authKeyHex)
   const isKeyMissing = config.isKeyMissing === true && authKeyHex === null
-  // Stores the configuration before the key, because it can forbid reading the watch (`wearerAskedAt`).
+  // Stores the key last. The config may say that the watch must not be read yet (`wearerAskedAt`), and this
+  // must be stored before the new key can be used.
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
   protectedDirectWatchAuthKey = authKeyHex
   await writeProtectedValue('direct-watch-auth-key', authKeyHex)

@@ -23,10 +23,10 @@ type Packets = readonly DirectWatchDecryptedPacket[]
 type DeviceRead = DirectWatchProbeResult & DirectWatchBackgroundSyncResult
 
 /**
- * Returns the ids of the completely downloaded files in `dayPackets`, without incomplete workouts. Leaves out
- * a workout while the day samples of its time are missing, and day samples while a workout of their time is
- * missing, but for at most two days. The watch provides these samples hours after the workout, and they
- * contain most of its heart rate.
+ * Returns the ids of the files in `dayPackets` that the watch may delete: completely downloaded ones whose
+ * data is not needed again. The watch provides day samples hours after a workout, and they contain most of
+ * its heart rate. A workout and its day samples are therefore returned only when both are complete, or after
+ * two days.
  */
 export function collectDirectWatchAckFileIds(probe: DeviceRead, dayPackets: Packets): string[] {
   const waitLimitMs = getDeviceReadMs(probe) - MAX_WAIT_MS

@@ -49,8 +49,8 @@ export const normalizeDirectWatchRawCacheFile = createRecordNormalizer(
 export type DirectWatchRawCacheFile = ReturnType<typeof normalizeDirectWatchRawCacheFile>
 
 /**
- * Returns the files of one date. Includes damaged files, because the watch must keep them until they were
- * downloaded undamaged.
+ * Returns the files of one date from a device read, including damaged ones. The cache must contain a damaged
+ * file, so that the watch doesn't delete it before it was downloaded undamaged.
  */
 export function collectDirectWatchRawCacheFiles(
   entryDate: string,

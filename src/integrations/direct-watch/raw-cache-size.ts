@@ -8,8 +8,8 @@ const DIRECT_WATCH_RAW_CACHE_LIMIT = 6
 const MAX_ENTRIES = 40
 
 /**
- * Keeps the newest entries unchanged. Keeps older ones only if they have files to acknowledge, and removes
- * the content of these files.
+ * Returns the entries to keep: the newest ones unchanged, and older ones only if the watch still has to
+ * delete some of their files. The content of these older files is removed.
  */
 export function removeOldEntries(entries: readonly DirectWatchRawCacheEntry[]): DirectWatchRawCacheEntry[] {
   const newest = entries.slice(0, DIRECT_WATCH_RAW_CACHE_LIMIT)
@@ -20,8 +20,8 @@ export function removeOldEntries(entries: readonly DirectWatchRawCacheEntry[]): 
 }
 
 /**
- * True if the watch still has files of this entry that it can delete later. False if there is a newer entry
- * of the same date, because that entry lists all files that are left.
+ * True if the watch still has files of this entry that it must delete. False if `newer` contains an entry of
+ * the same watch and date, because that entry lists all files that are left.
  */
 function hasFilesToAcknowledge(
   { deviceId, entryDate, files }: DirectWatchRawCacheEntry,

@@ -43,8 +43,8 @@ export function loadDirectWatchRawCacheEntries(): DirectWatchRawCacheEntry[] {
 }
 
 /**
- * If the storage is full, removes the content of long files. If this is not enough, deletes the whole cache:
- * the watch still has all files that were not acknowledged.
+ * Stores the entries. If the storage is full, removes the content of long files. If this is not enough,
+ * deletes the whole cache: the watch still has all files that were not acknowledged.
  */
 function saveDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
   const keptEntries = removeOldEntries(entries)

@@ -39,8 +39,8 @@ export function buildDayPayload(
     const athleteId = app.state.session.user?.athleteId
     const mayHaveNoNewData = (date: string) =>
       getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBelongToPreviousOwner(date)
-    // Also accepts that today has no data if yesterday was already synced: the watch completes the first
-    // files of a day only in the morning.
+    // Today may have no data yet if yesterday was already synced, because the watch completes the first files
+    // of a day only in the morning.
     const isEmptyDayExpected =
       mayHaveNoNewData(entryDate) || (entryDate === todayValue() && mayHaveNoNewData(addDays(entryDate, -1)))
     if (isEmptyDayExpected && isDayConfirmedEmpty(entryDate, probe)) return null
@@ -71,8 +71,8 @@ export function* buildOtherDayPayloads(
 }
 
 /**
- * Counts the dates before yesterday with files that the app has never downloaded, because it was not opened
- * then. Downloaded files that are still on the watch don't count: they stay there until the server has all
+ * Counts the dates before yesterday with files that the app has never downloaded, for example because it was
+ * not opened. Ignores downloaded files that are still on the watch: they stay there until the server has all
  * their data.
  */
 export function countMissedDays({ state }: MobileApp, probe: DirectWatchProbeResult): number {

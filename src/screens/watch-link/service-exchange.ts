@@ -94,8 +94,8 @@ export async function runServiceSync(
   const awaited = { deviceId, entryDate, startedAt, isCurrent }
   const result = request.requested ? await waitForDirectWatchNativeBackgroundResult(awaited) : null
   const serviceStatus = await getSettledDirectWatchSyncServiceStatus()
-  // Loads this status only after the sync service has stopped. An earlier status would say that the watch is
-  // being read, and the watch panel would keep showing this.
+  // Loads the status of the coordinator only after the sync service has stopped. An earlier status would say
+  // that the watch is being read, and the watch panel would keep showing this.
   const coordinatorStatus = await getDirectWatchSyncCoordinatorStatus().catch(() => null)
   return isCurrent() ? { request, result, coordinatorStatus, serviceStatus, weatherError } : null
 }

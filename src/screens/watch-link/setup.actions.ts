@@ -125,8 +125,8 @@ export class WatchSetupActions {
     const clearKeptForm = createFormReset(app.root, form)
     const config = withoutDirectWatchErrors(loadDirectWatchConfig())
     const storedOwner = loadWatchOwner(config.deviceId ?? '', app.state.session.user?.id)
-    // Keeps an open question about the owner if the same key is entered again. The timestamp of the question
-    // decides which records are the athlete's.
+    // Leaves an open question about the owner unchanged if the same key is entered again. The timestamp of
+    // this question decides from when the records are the athlete's.
     const isOtherKey = config.authKeyHex !== authKeyHex
     const ownerFields = isOtherKey && storedOwner?.keyMark && getWatchOwnerFields(storedOwner, authKeyHex)
     await saveDirectWatchConfig({ ...config, ...ownerFields, authKeyHex })
