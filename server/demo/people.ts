@@ -60,7 +60,7 @@ const createAthlete = (
   watch,
 })
 
-/** The server prints the sign-in of the first athlete when it starts. */
+/** The athletes of the demo team. When the server starts, it prints how to sign in as the first one. */
 export const DEMO_ATHLETES: DemoAthlete[] = [
   createAthlete('artyom', 'Артём Гаджиев', FREESTYLE, 74, 52, 'steady', 'android'),
   createAthlete('magomed', 'Магомед Алиханов', FREESTYLE, 86, 50, 'overreached', 'apple'),

@@ -48,7 +48,8 @@ export function createReport(
   const coachResponse = createCoachResponse(athlete, day, trainedSession, outcome, writtenAt, random)
   const isAcknowledged = coachResponse !== null && day.offset < -3
 
-  // If the athlete reports each block, the blocks contain the minutes and the effort instead of the diary.
+  // Adds the minutes and the effort to the diary only if the session is reported as a whole. Otherwise each
+  // block report contains its own.
   const isWholeSession = isSessionLevelPlanUnit(session)
   const diary = createAthleteSessionDiary({
     completion: outcome.completion,

@@ -5,7 +5,10 @@ import { createDemoTeam } from './team'
 
 const TEMPLATE_ADDRESS = `file:${randomUUID()}?mode=memory&cache=shared`
 
-/** This connection stays open, because a database in memory is deleted when its last connection is closed. */
+/**
+ * A connection to the database from which the demo team is copied. It stays open, because a database in
+ * memory is deleted when its last connection is closed.
+ */
 let templateDatabase: DatabaseConnection | null = null
 let templateMinute = ''
 

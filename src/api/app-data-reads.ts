@@ -10,7 +10,7 @@ import { adaptedPlanPath, withQuery } from './paths'
 import { isAccessRefusal } from './request'
 import { readList, readOptionalList, readPlans, readRecord } from './responses'
 
-/** The parameters and the state of one load of all data. */
+/** The parameters of one call of `loadAppData`, and what it has found out so far. */
 export interface AppDataContext {
   client: MobileApiClient
   role: UserRole

@@ -34,7 +34,10 @@ export interface TrainingDataOptions {
   entryDate: string
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
-  /** The stored current and past plans. Execution results without a date belong to the date of their plan. */
+  /**
+   * The stored current and past plans. Older servers send execution results without a date, which is then
+   * taken from the plan.
+   */
   knownPlans?: readonly AssignedPlan[]
   signal?: AbortSignal
 }

@@ -16,9 +16,9 @@ const FIELDS_BY_PART: Partial<Record<DayDataKind, readonly SnapshotField[]>> = {
 const COMPETITION_FIELDS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /**
- * Returns the days for which a load of all data returns one kind of data completely. Athletes always get
- * their latest records, but reports only for the requested day. Coaches get the requested day and the latest
- * readiness entries.
+ * Returns the days for which a full refresh loads this kind of data completely. For athletes, this includes
+ * today, except that reports are loaded only for the requested day. For coaches, it is the requested day, and
+ * for readiness entries also today.
  */
 function listDays(part: DayDataKind, entryDate: string, isAthlete: boolean | undefined): string[] {
   if (part === 'plans') return ['active']
@@ -28,8 +28,8 @@ function listDays(part: DayDataKind, entryDate: string, isAthlete: boolean | und
 }
 
 /**
- * Returns the entries that a load of all data adds to `trainingCoverage`, as if each day had been loaded
- * alone.
+ * Returns the entries that a full refresh adds to `trainingCoverage`. They are the same as if each day had
+ * been loaded with a request of its own.
  */
 export function getLoadCoverage(
   loaded: LoadedFields,

@@ -147,8 +147,8 @@ export class TrainingWeek {
   async #withdraw(): Promise<void> {
     if (hasNotEnded(this.#periodsWithoutConsent.at(-1)) || this.#firstSyncDay === null) return
     this.#periodsWithoutConsent.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
-    // Revoking deletes unsent data. If the server has no data of this week yet, the app starts from the day
-    // of the next consent.
+    // Revoking the consent deletes unsent data. If the server has no data of this week yet, the app therefore
+    // only has to read the days from the next consent on.
     const { deviceHealthSummaries } = this.#phone.app.state.data
     if (!deviceHealthSummaries.some(({ entryDate }) => entryDate >= this.#monday)) this.#firstSyncDay = null
     await this.#phone.finish(this.#phone.app.consent.revokeHealthDataAccess())

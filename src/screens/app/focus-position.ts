@@ -59,7 +59,7 @@ export class FocusPosition {
   /** The distance of the used control from the top of the screen. Null for controls that may move. */
   private fixedTop: number | null = null
 
-  /** Call this before a render, and `restore` after it. */
+  /** Stores the position of the used control. Call this before a render, and `restore` after it. */
   capture(root: HTMLElement): void {
     const used = getLastUsedControl()
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
@@ -216,8 +216,8 @@ function isClosedHead(control: Element | undefined): control is HTMLElement {
  */
 function setNextTabStop(control: Element, controls: readonly Element[]): void {
   const before = controls[controls.indexOf(control) - 1]
-  // Uses the head of a closed section as the marker if it comes right before the control. From a new marker
-  // after the section, browsers would go back to its head.
+  // If the head of a closed section comes right before the control, uses this head as the marker. After a new
+  // marker at this place, browsers would go back to the head instead of the control.
   const marker = isClosedHead(before) ? before : insertMarker(control)
   // Hides the focus events from the app, because the user has not moved the focus.
   const hideEvent = (event: Event) => event.stopPropagation()

@@ -77,8 +77,8 @@ export class SectionActions {
     // Loads the day, because its data contains the list of canteens.
     const isFresh = await nutrition.day.refreshNutritionData(true)
     if (nutrition.nutritionUi.section !== 'recipes' || opening !== this.recipeOpeningSequence) return
-    // Tries again if the canteens are known now, or if a newer request for the day has replaced this one
-    // (null) and may still be running.
+    // Tries again if the canteens are known now. Also tries again if `isFresh` is null: a newer request for
+    // the day has then replaced this one, and may still be running.
     const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionUi) !== null
     if (isNamed || isFresh === null) this.openRecipes()
   }

@@ -94,11 +94,12 @@ export class RefreshActions {
     // all days, but only the reports of today.
     app.coachMessages.refreshMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
-    // The first refresh selects an athlete for the coach. Only in this case, the history and the meals of the
-    // athlete must be fetched too.
+    // Continues only if this refresh has selected an athlete for the coach, as the first one does. It has not
+    // loaded the plan history and the meals of this athlete.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
     app.reads.refreshVisibleHistory()
-    // Repeats a newer request for the meals, because it was sent before the athlete was selected.
+    // Repeats the request for the meals if a newer one was sent during the refresh, because that one was sent
+    // before the athlete was selected.
     if (!this.isLatestNutritionRequest(refresh)) app.nutrition.day.refreshNutritionData(true)
   }
 
@@ -113,9 +114,9 @@ export class RefreshActions {
   }
 
   /**
-   * Repeats requests that failed before the refresh, for example those of an earlier day. This only removes
-   * the successful ones from `failedReads`: the responses are discarded. Requests that failed during the
-   * refresh are left to the next one, which also applies their data.
+   * Repeats requests that failed before the refresh, for example those of an earlier day. Discards the
+   * responses: the purpose is only to remove successful requests from `failedReads`. Requests that failed
+   * during the refresh are repeated by the next refresh, which also applies their data.
    */
   private async retryFailedReads(refresh: Refresh): Promise<void> {
     for (const path of refresh.failedReadsBefore) {

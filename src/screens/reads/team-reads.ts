@@ -132,8 +132,8 @@ export class TeamRefresh {
   ): Promise<void> {
     const mayFetch = () => isWanted() && !this.app.refresh.mustTeamRequestsWait()
     return runConcurrently(days, MAX_CONCURRENT, mayFetch, async day => {
-      // Also fetches the plans of the day, but not more than once a minute. Only this request shows which
-      // plans were removed.
+      // Also fetches the plans of the day if they are more than a minute old. Otherwise plans that the server
+      // has removed would stay on the screen.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.getFetchedAt(day, 'plans'))
       const domains: TrainingDomain[] = arePlansKnown ? [] : ['plans']
       // Leaves out the data that the live refresh already fetches for the selected athlete and day.

@@ -66,7 +66,10 @@ function readProjection(projection: NutritionCoachOrderProjection): NutritionCoa
   }
 }
 
-/** Is shown in place of a damaged order, so that the order is not missed. Its athlete is not known. */
+/**
+ * The placeholder for a damaged order, whose athlete is not known. Without a placeholder, nobody would notice
+ * the order.
+ */
 const UNREADABLE_PROJECTION: NutritionCoachOrderProjection = {
   order: {
     id: '',

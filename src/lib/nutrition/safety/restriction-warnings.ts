@@ -96,8 +96,9 @@ export function getNutritionRestrictionWarnings(
 }
 
 /**
- * True if the word lists recognize every part of the allergen. The list for vegetarian food doesn't count: it
- * recognizes "куриный белок" (chicken egg white) as chicken, but the list for eggs doesn't contain it.
+ * True if the warnings recognize every part of the allergen text. Ignores the word list for vegetarian food.
+ * It recognizes "куриный белок" (chicken egg white) as chicken, although the list for eggs lacks this text,
+ * so that the warning about eggs would be missing.
  */
 export function isKnownAllergen(allergen: string): boolean {
   const lists = NUTRITION_KITCHEN_RESTRICTION_CODES.filter(code => code !== 'vegetarian')

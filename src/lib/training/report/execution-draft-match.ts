@@ -88,7 +88,7 @@ function isSame(value: string | boolean, field: string, sent: unknown): boolean 
   const text = value.trim()
   if (field === 'notes') return text === (sent ?? '')
   if (text === '') return sent === null || sent === undefined
-  // `sent` is null for an empty field. Text that is not a number was never sent.
+  // Returns false for text that is not a number, because such text is never sent.
   const number = parseNumber(text)
   return number !== null && number === sent
 }

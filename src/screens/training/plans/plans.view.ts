@@ -138,7 +138,8 @@ function renderCurrentPlans(
   plansUi: PlansUiState,
 ): Markup {
   const { selectedAthleteId, selectedDayDate } = state
-  // Checks a day that is a week away: if the storage is full, only the plans of the next days are stored.
+  // Checks whether the plan of the day in a week is loaded. If the storage is full, local data contains only
+  // the plans of the next days.
   const areAllDaysLoaded = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>

@@ -8,8 +8,9 @@ import { clearBoundFormDraft } from '../../../storage/form-draft-binding'
 import { findCompletionCheckboxes, readPressedValues } from './diary-reading'
 
 /**
- * Sets the checkboxes of a session to match its new completion. "partial" restores the athlete's own checks
- * from before another answer changed them. "modified" also opens the fields for the actual values.
+ * Sets the checkboxes of a session to match its new completion: none for "missed", and all for "completed"
+ * and "modified". For "partial", restores the checkboxes that the athlete had checked before. "modified" also
+ * opens the fields for the actual values.
  */
 export function applyCompletionToCheckboxes(
   diary: HTMLElement,
