@@ -69,7 +69,7 @@ export type SnapshotField = Exclude<
   'savedAt' | 'trainingCoverage' | 'historyCoverage' | 'prescriptionChangesUnavailable'
 >
 
-/** The athlete, the day and the fields that one load of all data has covered. */
+/** Describes what one full refresh has loaded: for which athlete and day, and which fields are missing. */
 export interface DataLoadScope {
   athleteId: string | null
   entryDate: string
