@@ -6,12 +6,10 @@ import type { MobileApp } from './mobile-app'
 
 const MIN_MESSAGE_MS = 3_000
 const READING_MS_PER_LETTER = 60
-/**
- * The controls that the status lines never cover: the back button of an open report, and the head of an open
- * training session.
- */
-const NEVER_COVERED = '[data-coach-inbox-back], .session-card[open] > summary'
-/** The distance in pixels between a control and the status lines below it. */
+/** Controls that the lines never cover: the next step after a coach response, a saved report and save buttons. */
+const UNCOVERED =
+  '[data-coach-inbox-back], .session-card[open] > summary, .save-bar, .stays-visible, .session-save.is-at-hand'
+/** Distance in pixels between the lines and the control above which they have moved. */
 const GAP = 8
 
 /**
@@ -78,8 +76,8 @@ export class StatusLines {
     this.avoidControls()
   }
 
-  /** Moves the status lines down if they cover the control in use or one of `NEVER_COVERED`. */
-  avoidControls(): void {
+  /** Moves the lines above the control in use and above the `UNCOVERED` controls if they would cover them. */
+  keepClear(): void {
     const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
     if (!lines?.querySelector('p')) return
@@ -92,15 +90,13 @@ export class StatusLines {
       element.getBoundingClientRect(),
     )
     let shift = 0
-    for (const position of [...(control ? [control] : []), ...neverCovered].sort((a, b) => a.top - b.top)) {
-      const isCovered = position.top < bottom + shift && position.bottom > top + shift
-      if (isCovered) shift = position.bottom + GAP - top
+    for (const spared of [...(control ? [control] : []), ...wanted].sort((a, b) => b.bottom - a.bottom)) {
+      const isCovered = spared.top < bottom - shift && spared.bottom > top - shift
+      if (isCovered) shift = bottom - spared.top + GAP
     }
-    const tabs = root.querySelector('.bottom-nav')?.getBoundingClientRect()
-    // Leaves the lines in their place if they would move below the visible area. This happens with a text
-    // field that is as high as the screen.
-    if (shift > 0 && bottom + shift < (tabs?.top ?? window.innerHeight))
-      lines.style.transform = `translateY(${shift}px)`
+    // Above a text field as high as the screen there is no room. Its lower end is in use, so the lines cover the upper one.
+    shift = Math.min(shift, top - GAP)
+    if (shift > 0) lines.style.transform = `translateY(${-shift}px)`
   }
 
   private hideMessage(): void {
