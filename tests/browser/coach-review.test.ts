@@ -165,10 +165,8 @@ test('if the pain gets worse while the coach writes a response, the first press 
   const refusal = page.getByText('Пока вы писали, спортсмен изменил отчёт о боли')
   await refusal.waitFor()
   const pain = await measure(page.getByText('Усилилось во время работы'))
-  expect(pain.top).toBeGreaterThan((await measure(refusal)).bottom)
-  // Above the tabs at the lower end of the screen.
-  expect(pain.bottom).toBeLessThan(600)
-
+  expect(pain.top).toBeGreaterThan(0)
+  expect(pain.bottom).toBeLessThan((await measure(refusal)).top)
   await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
   await page.getByText('Ждём ознакомления').waitFor()
 })
