@@ -167,6 +167,7 @@ test('if the pain gets worse while the coach writes a response, the first press 
   const pain = await measure(page.getByText('Усилилось во время работы'))
   expect(pain.top).toBeGreaterThan(0)
   expect(pain.bottom).toBeLessThan((await measure(refusal)).top)
+
   await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
   await page.getByText('Ждём ознакомления').waitFor()
 })

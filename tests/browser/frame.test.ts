@@ -19,15 +19,16 @@ test('the message after a save doesn’t cover the save button, and stays until 
   const comment = page.getByLabel('Комментарий')
   const save = page.getByRole('button', { name: 'Сохранить запись' })
   await comment.fill('Завтра начинаем позже')
-  // Puts the button where the message would appear.
+  // Makes the page long enough to scroll the button to the place where the message usually appears.
   await page.addStyleTag({ content: '.screen-panel { padding-block-end: 740px }' })
   await settled(page)
   await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().bottom - innerHeight + 76))
-  const place = await measure(save)
+  const button = await measure(save)
+
   await save.click()
   await page.locator(MESSAGE).hover()
   const message = await measure(page.locator(MESSAGE))
-  expect(message.bottom).toBeLessThanOrEqual(place.top)
+  expect(message.bottom).toBeLessThanOrEqual(button.top)
   expect(message.top).toBeGreaterThan(0)
 
   // Without a pointer on it, this message would disappear after less than five seconds.
@@ -52,7 +53,7 @@ test.each<[string, DemoUser, string, string[], string]>([
     ['.session-card > summary'],
     '.session-card[open] > summary',
   ],
-])('a message moves above %s', async (_case, as, tab, openers, wanted) => {
+])('a status message appears above %s instead of covering it', async (_case, as, tab, openers, uncovered) => {
   const { page } = await run.visit({ as })
   await openTab(page, tab)
   for (const opener of openers) await page.locator(opener).first().click()
@@ -60,20 +61,19 @@ test.each<[string, DemoUser, string, string[], string]>([
   await settled(page)
   const readGap = () =>
     page.evaluate(
-      selectors => {
-        const [message, place] = selectors.map(selector =>
-          document.querySelector(selector)?.getBoundingClientRect(),
-        )
-        return message && place ? place.top - message.bottom : Number.NaN
+      ([messageSelector = '', uncoveredSelector = '']) => {
+        const message = document.querySelector(messageSelector)?.getBoundingClientRect()
+        const element = document.querySelector(uncoveredSelector)?.getBoundingClientRect()
+        return message && element ? element.top - message.bottom : Number.NaN
       },
       [MESSAGE, uncovered],
     )
-  // Puts the control where the message would appear.
   await page.addStyleTag({ content: '.screen-panel { padding-block: 740px }' })
-  await page.evaluate(place => {
-    const bottom = document.querySelector(place)?.getBoundingClientRect().bottom ?? 0
+  await page.evaluate(selector => {
+    // Scrolls the element to the place where a message usually appears.
+    const bottom = document.querySelector(selector)?.getBoundingClientRect().bottom ?? 0
     window.scrollBy(0, bottom - innerHeight + 76)
-    // Neither pressed nor focused any more, it is spared all the same.
+    // The last pressed and the focused control are never covered. This test is about an element that is neither.
     document.querySelector<HTMLElement>('.screen-panel h2')?.click()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }, uncovered)

@@ -63,7 +63,6 @@ test('"back" from the workout of a training session returns the coach to the sam
   await openTab(page, 'Факт')
   await page.getByText('Данные тренировки с устройства').click()
   const details = page.getByRole('button', { name: 'Детали тренировки' }).first()
-  await page.locator('summary', { hasText: 'Данные тренировки с устройства' }).click()
   await details.waitFor()
   await settled(page)
   await details.hover()

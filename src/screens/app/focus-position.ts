@@ -122,8 +122,7 @@ export class FocusPosition {
    * gets the focus itself if it is a button with `data-keep`. Returns false if the control no longer exists.
    */
   focus(root: HTMLElement): boolean {
-    const [pressed] = this.places
-    if (pressed) openSections(root, pressed.name)
+    const [pressed] = this.storedControls
     const controls = findControls(root).filter(isReachable)
     const sameControl = pressed && groupByKey(controls).get(pressed.key)?.[pressed.index]
     if (!sameControl) return false
@@ -211,22 +210,11 @@ function isClosedHead(control: Element | undefined): control is HTMLElement {
   return section instanceof HTMLDetailsElement && !section.open
 }
 
-/** Opens the closed sections around the button with this name, if it has a `data-keep` name. */
-function openSections(root: HTMLElement, name: string): void {
-  const button = [...root.querySelectorAll('button[data-keep]')].find(
-    control => nameControl(control) === name,
-  )
-  for (
-    let section = button?.closest('details');
-    section;
-    section = section.parentElement?.closest('details')
-  ) {
-    section.open = true
-  }
-}
-
-/** Nothing keeps the focus: that would hold back what arrives in the background. */
-function beginTabsAt(control: Element, controls: readonly Element[]): void {
+/**
+ * Makes the next Tab reach the control. Doesn't focus the control itself, because this would delay renders in
+ * the background. Instead, an element right before the control (the marker) gets the focus for a moment.
+ */
+function setNextTabStop(control: Element, controls: readonly Element[]): void {
   const before = controls[controls.indexOf(control) - 1]
   // If the head of a closed section comes right before the control, uses this head as the marker. After a new
   // marker at this place, browsers would go back to the head instead of the control.

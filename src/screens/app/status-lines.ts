@@ -6,10 +6,13 @@ import type { MobileApp } from './mobile-app'
 
 const MIN_MESSAGE_MS = 3_000
 const READING_MS_PER_LETTER = 60
-/** Controls that the lines never cover: the next step after a coach response, a saved report and save buttons. */
-const UNCOVERED =
+/**
+ * The controls that the status lines never cover: the back button of an open report, the head of an open
+ * training session, and save buttons that stay visible.
+ */
+const NEVER_COVERED =
   '[data-coach-inbox-back], .session-card[open] > summary, .save-bar, .stays-visible, .session-save.is-at-hand'
-/** Distance in pixels between the lines and the control above which they have moved. */
+/** The distance in pixels between a control and the status lines above it. */
 const GAP = 8
 
 /**
@@ -76,8 +79,8 @@ export class StatusLines {
     this.avoidControls()
   }
 
-  /** Moves the lines above the control in use and above the `UNCOVERED` controls if they would cover them. */
-  keepClear(): void {
+  /** Moves the status lines up if they cover the control in use or one of `NEVER_COVERED`. */
+  avoidControls(): void {
     const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
     if (!lines?.querySelector('p')) return
@@ -90,11 +93,13 @@ export class StatusLines {
       element.getBoundingClientRect(),
     )
     let shift = 0
-    for (const spared of [...(control ? [control] : []), ...wanted].sort((a, b) => b.bottom - a.bottom)) {
-      const isCovered = spared.top < bottom - shift && spared.bottom > top - shift
-      if (isCovered) shift = bottom - spared.top + GAP
+    for (const position of [...(control ? [control] : []), ...neverCovered].sort(
+      (a, b) => b.bottom - a.bottom,
+    )) {
+      const isCovered = position.top < bottom - shift && position.bottom > top - shift
+      if (isCovered) shift = bottom - position.top + GAP
     }
-    // Above a text field as high as the screen there is no room. Its lower end is in use, so the lines cover the upper one.
+    // Keeps the lines on the screen. Above a text field that is as high as the screen, there is no room for them.
     shift = Math.min(shift, top - GAP)
     if (shift > 0) lines.style.transform = `translateY(${-shift}px)`
   }
