@@ -36,7 +36,7 @@ beforeAll(() => {
   server = createServerApp({ now: () => now, log: line => log.push(line) })
 })
 
-it('has no readiness entry for today if the demo team was created yesterday', () => {
+it('reports that the demo team is not from today if it was created yesterday', () => {
   let demoNow = NOON
   const demo = createServerApp({ now: () => demoNow })
   expect(demo.isTeamOfToday()).toBe(true)
@@ -63,7 +63,7 @@ describe('a login session', () => {
     },
   )
 
-  it('stays open if another user of the same browser signs out', async () => {
+  it('keeps a login session open if another user of the same browser signs out', async () => {
     const [athleteToken, coachToken] = [openSession('artyom'), openSession('trener')]
     const headers = { Authorization: `Bearer ${athleteToken}`, Cookie: `kaldrin_session=${coachToken}` }
     const response = await request('POST /auth/logout', { headers })
@@ -76,7 +76,7 @@ describe('a login session', () => {
   it.each([
     ['a wrong password', 'trener@kaldrin.example'],
     ['an unknown address', 'nobody@kaldrin.example'],
-  ])('is refused for %s with the same message', async (_case, email) => {
+  ])('refuses a sign-in with %s, always with the same message', async (_case, email) => {
     const response = await request('POST /auth/login', { body: { email, password: 'wrong' } })
     expect(response).toMatchObject({ status: 401, body: { message: 'Invalid credentials' } })
   })
@@ -101,7 +101,7 @@ it('refuses requests from other websites, and requests that contain only the ses
 })
 
 describe('a report of a block', () => {
-  it('is stored once for each idempotency key, and a newer report replaces it', async () => {
+  it('stores one report for each idempotency key, and replaces it with a newer report of the same block', async () => {
     const { block, sendReport } = await prepareReport()
     const first = await sendReport('a', 'key-1')
     expect(await sendReport('changed on the way', 'key-1')).toMatchObject({ status: 200, body: first.body })
@@ -110,7 +110,7 @@ describe('a report of a block', () => {
     expect(results.filter(result => result.assignedBlockId === block.id)).toMatchObject([{ notes: 'b' }])
   })
 
-  it('is refused if the session was cancelled or restored since the form was opened', async () => {
+  it('refuses a report if its session was cancelled or restored after the form was opened', async () => {
     const { plan, session, sendReport } = await prepareReport()
     const path = `PATCH /plans/assigned/${plan.id}/sessions/${session.id}/status`
     const cancel = { as: 'trener', body: { status: 'cancelled', expectedRevision: 0, reason: 'Болезнь' } }
@@ -126,7 +126,7 @@ describe('a report of a block', () => {
     expect((await sendReport('c', 'key-5', 2)).status).toBe(200)
   })
 
-  it('cannot be corrected with an exercise that the block does not have', async () => {
+  it('refuses to correct a report with an exercise that its block does not have', async () => {
     const path = 'coach/athletes/athlete-daria/execution'
     const { body } = await request(`GET /${path}?entryDate=2026-03-10`, { as: 'trener' })
     const exercise = { ...EMPTY_VALUES, assignedExerciseId: 'another', completed: true }
@@ -136,7 +136,7 @@ describe('a report of a block', () => {
     expect(response.status).toBe(409)
   })
 
-  it('contains the ID of a coach response that the athlete has read, like all reports of the session', async () => {
+  it('adds the ID of an acknowledged coach response to all reports of the session', async () => {
     const yesterday = await request(`GET /coach/athletes/athlete-magomed/execution?entryDate=2026-03-10`, {
       as: 'trener',
     })
@@ -218,11 +218,11 @@ describe('a comment on the day of a future plan', () => {
   const comment = { athleteId, assignedPlanId, entryDate, scope: 'day', notes: 'Отдохни' }
   const sendComment = (body: object) => request('POST /coach/diary', { as: 'trener', body })
 
-  it('is refused if its date is not that of the plan', async () => {
+  it('refuses a comment on a plan if the comment has another date than the plan', async () => {
     expect((await sendComment({ ...comment, entryDate: TODAY })).status).toBe(400)
   })
 
-  it('keeps the plan in the history when the plan is removed', async () => {
+  it('keeps a removed future plan in the history if a coach has commented on it', async () => {
     expect((await sendComment(comment)).status).toBe(200)
     expect((await request(`DELETE /plans/assigned/${assignedPlanId}`, { as: 'trener' })).body).toEqual({
       historyPreserved: true,

@@ -120,7 +120,7 @@ describe('the connection status', () => {
     expect(getMobileConnectionStatus({ ...calm, ...change }, 'ru-RU')).toMatchObject({ primary, tone })
   })
 
-  it('contains the network, the queue and the time of the local data in the language of the phone', () => {
+  it('describes the network, the queue and the time of the local data in the language of the phone', () => {
     const busy = { ...calm, pendingCount: 2, failedCount: 2, savedAt: '2026-03-11T05:04:00' }
     expect(getMobileConnectionStatus(busy, 'RU').detail).toBe(
       'Сеть доступна · К отправке: 2 · Ошибки отправки: 2 · Локальная копия: 11.03.2026, 05:04',

@@ -49,7 +49,7 @@ const getDiscardButton = () => document.querySelector<HTMLButtonElement>('[data-
 const getValue = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value
 
 describe('a form draft', () => {
-  it('is found only for the same server, user and form', () => {
+  it('finds a form draft only for the same server, user and form', () => {
     const other = { ...READINESS, ownerUserId: 'u2' }
     expect(drafts.saveFormDraft(READINESS, { painLevel: '3' })).toBe(true)
     expect(drafts.loadFormDraft({ ...READINESS, apiBaseUrl: `${READINESS.apiBaseUrl}//` })).toEqual({
@@ -62,7 +62,7 @@ describe('a form draft', () => {
     expect(drafts.loadFormDraft(other)).toBeNull()
   })
 
-  it('is ignored if its record is damaged', () => {
+  it('ignores a form draft whose record is damaged', () => {
     const key = drafts.getFormDraftKey(READINESS)
     const valid = { version: 1, scopeKey: key, updatedAt: '2026-03-11T08:00:00.000Z', fields: { notes: 'a' } }
     const damages = [{ fields: null }, { fields: { notes: 5 } }, { updatedAt: 'soon' }, { version: 2 }]
@@ -74,7 +74,7 @@ describe('a form draft', () => {
     expect(drafts.loadFormDraft(READINESS)).toEqual({ notes: 'a' })
   })
 
-  it('is found for the day that was edited last, even if it is only in memory', () => {
+  it('finds the day whose form draft was edited last, even if the draft is only in memory', () => {
     vi.useFakeTimers({ now: new Date('2026-03-11T08:00:00Z') })
     drafts.saveFormDraft({ ...READINESS, day: '2026-03-12' }, { painLevel: '1' })
     vi.advanceTimersByTime(1000)
@@ -88,14 +88,14 @@ describe('a form draft', () => {
     expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-08')
   })
 
-  it('is kept in memory if the storage is full, but only the newest 32', () => {
+  it('keeps the newest 32 form drafts in memory if the storage is full', () => {
     storage.isFull = true
     const scopes = Array.from({ length: 33 }, (_, index) => ({ ...EXECUTION, blockId: `b${index}` }))
     for (const scope of scopes) expect(drafts.saveFormDraft(scope, { notes: scope.blockId })).toBe(false)
     expect(scopes.filter(drafts.hasMemoryOnlyFormDraft)).toEqual(scopes.slice(1))
   })
 
-  it('is stored as soon as there is room, unless another tab has stored a newer one', async () => {
+  it('stores a form draft from memory as soon as there is room, unless another tab has stored a newer one', async () => {
     vi.useFakeTimers()
     vi.resetModules()
     const otherTab: typeof drafts = await import('./form-drafts')
@@ -111,7 +111,7 @@ describe('a form draft', () => {
     ])
   })
 
-  it('stays hidden if the storage does not delete it', () => {
+  it('hides a discarded form draft even if the storage does not delete it', () => {
     drafts.saveFormDraft(READINESS, { painLevel: '3' })
     storage.removeItem = () => {}
     expect(drafts.clearFormDraft(READINESS)).toBe(false)

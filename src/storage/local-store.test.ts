@@ -43,7 +43,7 @@ function readLocalStorage(): string {
 }
 
 describe('the session token and the key of the watch', () => {
-  it('are never written to local storage', async () => {
+  it('never writes the session token and the key of the watch to local storage', async () => {
     const store = await startApp()
     await store.saveSession(SESSION)
     await store.saveDirectWatchConfig({
@@ -58,7 +58,7 @@ describe('the session token and the key of the watch', () => {
     expect(restarted.loadSession('')).toMatchObject({ sessionToken: null, user: { id: 'u1' } })
   })
 
-  it('move from local storage to protected storage, but do not replace newer values there', async () => {
+  it('moves the token and the watch key to protected storage, but does not replace newer values there', async () => {
     const slots = new Map([['direct-watch-auth-key', WATCH_KEY]])
     const SecureStorage = {
       get: async ({ key }: { key: string }) => ({ value: slots.get(key) ?? null }),
@@ -80,13 +80,13 @@ describe('the session token and the key of the watch', () => {
     expect(slots.size).toBe(0)
   })
 
-  it('can be loaded if the storage is full', async () => {
+  it('loads the login session if the storage is full', async () => {
     await (await startApp()).saveSession(SESSION)
     storage.isFull = true
     expect((await startApp()).loadSession('').user?.id).toBe('u1')
   })
 
-  it('are not used for another user if protected storage did not delete them', async () => {
+  it('does not use a deleted watch key again if protected storage has failed to delete it', async () => {
     const SecureStorage = {
       get: async () => ({ value: WATCH_KEY }),
       remove: () => Promise.reject(new Error()),
@@ -99,7 +99,7 @@ describe('the session token and the key of the watch', () => {
     expect((await startApp()).loadDirectWatchConfig().authKeyHex).toBeNull()
   })
 
-  it('make the start fail if a native app has no protected storage', async () => {
+  it('fails to start if a native app has no protected storage', async () => {
     vi.stubGlobal('Capacitor', { getPlatform: () => 'ios', Plugins: {} })
     await expect(startApp()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')
   })

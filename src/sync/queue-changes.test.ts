@@ -216,7 +216,7 @@ describe('flushSyncQueue', () => {
     expect(client.sentKeys.slice(1)).toEqual([...others, failed].map(({ idempotencyKey }) => idempotencyKey))
   })
 
-  it('sends groups with failed attempts last, and keeps the order of a coach’s entries', async () => {
+  it('sends writes that have failed before after all others, but keeps the order of a coach’s entries', async () => {
     const known = { athleteId: 'a1', day: '2026-03-11', sessionId: 's1', version: null }
     const createEntry = (attempts: number, notes = '') => ({
       ...write('coach-diary', { assignedPlanId: 'p1', notes }, 'u1', 'coach'),

@@ -121,7 +121,7 @@ describe('the cycle journal', () => {
     })
   })
 
-  it('is visible to the coach only while the athlete shares it', async () => {
+  it('shows the cycle journal to the coach only while the athlete shares it', async () => {
     const coach = openClient('trener')
     const countForCoach = async () => {
       const path = `/coach/athletes/${VERA}/menstrual-journal`

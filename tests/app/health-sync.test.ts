@@ -275,7 +275,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
     return { app, store }
   }
 
-  it('are read in the morning, with one attempt an hour until the watch has delivered them', async () => {
+  it('reads the workouts of the last evening every hour in the morning until the watch has delivered them', async () => {
     const { app, store } = await start('2026-03-10T15:00:00')
     await app.press(SYNC)
     expect(readUploadedDays(app)).toEqual(['2026-03-10', '2026-03-09'])
@@ -291,7 +291,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
     expect(hasEveningWorkout(app)).toBe(true)
   })
 
-  it('are read again later if the health store returned none at a manual sync', async () => {
+  it('reads the workouts of the last evening again later if a manual sync could not read them', async () => {
     const { app, store } = await start('2026-03-11T13:00:00')
     let refusals = 2
     replaceCall(store, 'readDailyWorkouts', async read => {
@@ -308,7 +308,7 @@ describe.each(['ios', 'android'] as const)('the workouts of the last evening on 
     expect(hasEveningWorkout(app)).toBe(true)
   })
 
-  it('are queued together with those of today if there is no network', async () => {
+  it('queues the workouts of the last evening together with those of today if there is no network', async () => {
     const { app } = await start('2026-03-11T13:00:00')
     await app.goOffline()
     await app.press(SYNC)

@@ -332,7 +332,7 @@ it('ignores a tap on a button that has just moved because another cook has issue
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
-it('does not issue the next meal when the cook repeats one that a refresh has already confirmed', async () => {
+it('does not issue the next meal if the cook taps again after a lost response and a refresh', async () => {
   const app = await startApp({ as: 'canteen' })
   app.server.lose(ISSUE)
   await tap(app, ISSUE_BUTTON)
@@ -399,7 +399,7 @@ it('lets an athlete mark how much of a meal was eaten, and change the mark', asy
   expect(app.server.seen(INTAKE)).toHaveLength(2)
 })
 
-it('disables the buttons for an eaten meal until it was issued, and always offline', async () => {
+it('lets the athlete mark a meal as eaten only after the canteen has issued it, and only online', async () => {
   const app = await startApp({ as: 'athlete', now: '2026-03-11T14:00:00' })
   await app.press('[data-screen=nutrition]')
   expect(app.has('[data-nutrition-intake]:not([disabled])')).toBe(true)

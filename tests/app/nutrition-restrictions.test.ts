@@ -317,7 +317,7 @@ it('compares the restrictions of a Sunday with those of the next Monday', async 
   expect(confirm.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 15.03)')]])
 })
 
-it('names the days that were planned without a restriction after the first menu with it was sent', async () => {
+it('lists the other days whose menus lack a restriction after a menu with this restriction was sent', async () => {
   const app = await startApp({ as: 'coach' })
   await createOrder(MONDAY, [])
   await createOrder(SATURDAY, [])

@@ -66,7 +66,7 @@ describe('enabling notifications', () => {
     expect(readOptIn(app)).toBeNull()
   })
 
-  it('lasts until the permission is denied in the settings of the phone', async () => {
+  it('keeps notifications enabled until the permission is denied in the settings of the phone', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     await app.press(ENABLE)
@@ -98,7 +98,7 @@ describe('enabling notifications', () => {
     expect(readSettings(app)).toEqual(['Уведомления включены', 'Выключить уведомления'])
   })
 
-  it('is undone if the user signs out before the server has responded', async () => {
+  it('disables notifications again if the user signs out before the server has responded', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     const registration = app.server.hold(ADD_DEVICE)
@@ -230,7 +230,7 @@ describe('a tapped notification', () => {
     expect(app.text('.screen-head')).toBe(place)
   })
 
-  it('stays on the current screen if the notification or its plan no longer exists', async () => {
+  it('stays on the current screen if a tapped notification or its plan no longer exists', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')
     app.phone?.push.tap({ notificationId: 'no id' })

@@ -116,7 +116,7 @@ it.each([
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
 })
 
-it('shows “-” if the response has neither index nor status', async () => {
+it('shows “-” as the readiness index if the saved entry has no score', async () => {
   const app = await openReadiness()
   await fillIn(app)
   const entry = { athleteId: app.user?.athleteId, entryDate: '2026-03-11', explanation: [], score: null }

@@ -17,7 +17,7 @@ const SAVE = '[data-execution-save-session]'
 const COMMENT = '[data-execution-session-notes]'
 
 describe('the report of a session with three blocks', () => {
-  it('is sent one block after another, and queues the rest with the same idempotency keys after a failure', async () => {
+  it('sends a report block by block, and queues the rest with the same idempotency keys after a failure', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     const first = app.server.hold('POST /execution')
@@ -65,7 +65,7 @@ describe('the report of a session with three blocks', () => {
   it.each([
     ['has deleted the draft', () => null],
     ['has stored a newer version in the draft', (draft: object) => ({ ...draft, knownVersion: 'later' })],
-  ])('is shown as saved even if another tab %s during the requests', async (_, change) => {
+  ])('shows the report as saved even if another tab %s during the requests', async (_, change) => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
     const first = app.server.hold('POST /execution')
@@ -83,7 +83,7 @@ describe('the report of a session with three blocks', () => {
   })
 
   it.each([1, 3])(
-    'is complete and shown as saved after a restart if the app was closed after block %i',
+    'completes the report after a restart, and shows it as saved, if the app was closed after block %i',
     async block => {
       const app = await openSession()
       await app.press('[data-diary-completion="completed"]')
@@ -370,7 +370,7 @@ it('shows the sent report of an adapted session as saved, although it has one bl
 })
 
 describe('a report without a network', () => {
-  it('is not queued with a value that the server would reject', async () => {
+  it('does not queue a report with a value that the server would reject', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -383,7 +383,7 @@ describe('a report without a network', () => {
     expect(app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body['weightKg']).toBe(110.5)
   })
 
-  it('is queued completely or not at all if the storage is full, so that the athlete can repeat it', async () => {
+  it('queues all blocks of a report or none if the storage is full, so that the athlete can repeat it', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -399,7 +399,7 @@ describe('a report without a network', () => {
     expect(app.stored(QUEUE)).toHaveLength(3)
   })
 
-  it('has the session revision from the time when the draft was started', async () => {
+  it('queues a report with the session revision that was current when its draft was started', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -412,7 +412,7 @@ describe('a report without a network', () => {
     expect(listQueuedRevisions(app)).toEqual([0, 0, 0])
   })
 
-  it('has the current session revision after the drafts were discarded', async () => {
+  it('queues a report with the current session revision after its earlier drafts were discarded', async () => {
     const app = await openSession()
     await app.goOffline()
     await app.press('[data-diary-completion="completed"]')
@@ -428,7 +428,7 @@ describe('a report without a network', () => {
     expect(listQueuedRevisions(app)).toEqual([2, 2, 2])
   })
 
-  it('has no session revision if it comes from a draft of an old app version', async () => {
+  it('queues a report without a session revision if its draft comes from an old app version', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.goOffline()
     const diary = serializeAthleteSessionDiary({ completion: 'completed' })

@@ -217,7 +217,7 @@ describe('signing out', () => {
     expect(app.server.seen('POST /auth/logout')[0]?.headers.has('Authorization')).toBe(true)
   })
 
-  it('is not undone if the app is closed before the server has responded', async () => {
+  it('keeps the user signed out if the app is closed before the server has responded', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     app.server.hold('POST /auth/logout')
     await app.press('[data-logout]')

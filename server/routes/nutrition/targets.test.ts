@@ -31,7 +31,7 @@ describe('a daily target', () => {
     (await team.ask('trener', `daily-targets/${id}/versions${path}`, { ...body, expectedVersion })).status
   const fetchPublished = async () => (await team.readDay('artyom', 'athlete')).dailyTarget
 
-  it('is shown to the athlete only as published, without the coach’s note and the body weight', async () => {
+  it('shows the athlete only the published daily target, without the coach’s note and the body weight', async () => {
     expect((await team.ask('admin', 'daily-targets', NEW_TARGET)).status).toBe(409)
     expect(await fetchPublished()).toBeNull()
     expect([await change(`/${id}-v1/publish`, 1), await change(`/${id}-v1/publish`, 1)]).toEqual([200, 409])
@@ -46,7 +46,7 @@ describe('a daily target', () => {
     expect(await fetchPublished()).toMatchObject({ version: 2, values: { energyKcal: 2800 } })
   })
 
-  it('can be withdrawn from the athlete after a newer draft was cancelled', async () => {
+  it('lets the coach withdraw the published daily target after a newer draft was cancelled', async () => {
     await change(`/${id}-v1/publish`, 1)
     await change('', 1, TARGET)
     await change(`/${id}-v2/cancel`, 2)

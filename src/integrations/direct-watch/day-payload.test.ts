@@ -49,13 +49,13 @@ describe('entry date of a file', () => {
       { ...FREESTYLE_DETAILS, timestamp: '2025-03-04T12:00:00Z' },
       '2025-03-04',
     ],
-  ])('is the date on the clock of the watch, %s', (_, file, entryDate) => {
+  ])('assigns a file to the date on the clock of the watch, %s', (_, file, entryDate) => {
     const reading = makeReading([makeWatchFile({ ...DAILY_SUMMARY, ...file })])
     expect(buildDirectWatchDailySyncPayload(entryDate, reading).summary.entryDate).toBe(entryDate)
     expect(collectDirectWatchInventoryEntryDates([file])).toEqual([entryDate])
   })
 
-  it('is the date on which the sleep ended', () => {
+  it('assigns a night to the date on which the sleep ended', () => {
     const night = makeWatchFile(
       { ...NIGHT, idHex: 'night', timestamp: '2025-03-04T22:00:00Z' },
       { sleepDurationMinutes: 480, sleepEndTime: '2025-03-05T06:00:00Z' },
@@ -74,7 +74,7 @@ describe('entry date of a file', () => {
 })
 
 describe('values of a day', () => {
-  it('come from the daily summary, and from the samples where the summary has 0', () => {
+  it('takes the values of a day from the daily summary, and from the samples where the summary has 0', () => {
     const { summary } = buildDay(
       makeTotals({
         activityHeartRateAvg: 0,
@@ -105,7 +105,7 @@ describe('values of a day', () => {
     })
   })
 
-  it('are the averages of the files, weighted by their sample counts, if there are no samples', () => {
+  it('averages the values of the files, weighted by their sample counts, if there are no samples', () => {
     const file = (activityHeartRateAvg: number, activitySampleCount: number) =>
       makeWatchFile({ ...DAY_DETAILS, ...NOON }, { activityHeartRateAvg, activitySampleCount })
     const { summary } = buildDay(file(60, 30), file(90, 10), file(0, 600))
@@ -114,14 +114,14 @@ describe('values of a day', () => {
     expect(summary.rawPayload).toMatchObject({ minuteSampleCount: 640, stepsSource: null })
   })
 
-  it('include the heart rate of a freestyle workout', () => {
+  it('includes the heart rate of a freestyle workout in the values of the day', () => {
     // Header, 600 records with a heart rate of 0x78 = 120, checksum.
     const activityFileRawHex = 'ff'.repeat(52) + '78000000'.repeat(600) + 'ee'.repeat(4)
     const { summary } = buildDay(makeWatchFile({ ...FREESTYLE_DETAILS, ...NOON }, { activityFileRawHex }))
     expect(summary).toMatchObject({ heartRate: { averageBpm: 120 }, rawPayload: { minuteSampleCount: 600 } })
   })
 
-  it('include the heart rate of a workout that began on the day before, but not the workout', () => {
+  it('includes the heart rate of a workout that began on the day before, but not the workout itself', () => {
     const run = makeWatchFile(
       { ...RUN_DETAILS, timestamp: '2025-03-04T23:30:00Z' },
       { activitySamples: [{ heartRate: 120, sampleTime: `${DAY}T00:10:00Z` }] },
@@ -131,7 +131,7 @@ describe('values of a day', () => {
     expect(workouts.workouts).toEqual([])
   })
 
-  it('contain one sample for each metric and time: the last one that is not an empty measurement', () => {
+  it('keeps one sample for each metric and time: the last one that is not an empty measurement', () => {
     const { summary } = buildDay(
       makeDaySamples({ heartRate: 60, stress: 30 }),
       makeDaySamples({ heartRate: 64 }),

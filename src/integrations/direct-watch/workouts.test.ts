@@ -89,7 +89,7 @@ it('does not add a workout to the next day if it lasts past midnight', () => {
 })
 
 describe('samples of a workout', () => {
-  it('combine GPS data and heart rate of the same time, and contain null for impossible values', () => {
+  it('combines GPS data and heart rate of the same time in one sample, with null for impossible values', () => {
     const [workout] = buildWorkouts(
       makeWatchFile(
         { ...RUN_DETAILS, ...START },
@@ -114,7 +114,7 @@ describe('samples of a workout', () => {
     ])
   })
 
-  it('include day samples between the start and the end of the workout for times without own samples', () => {
+  it('adds day samples to a workout for the times at which the workout has no samples of its own', () => {
     const run = makeWatchFile(
       { ...RUN_DETAILS, ...START },
       {
@@ -140,15 +140,18 @@ describe('samples of a freestyle file', () => {
       { activityFileRawHex: `${'ff'.repeat(headerBytes)}${'78010000'.repeat(records)}${'5a010000'}` },
     )
 
-  it.each([52, 57, 64])('contain a heart rate for every second after a header of %i bytes', headerBytes => {
-    const samples = getDirectWatchWorkoutActivitySamples(makeFreestyleFile(headerBytes, 600))
-    expect(samples).toHaveLength(600)
-    const [first, second] = samples.map(({ sampleTime }) => Date.parse(sampleTime ?? ''))
-    expect(second).toBe((first ?? 0) + 1000)
-    expect(buildWorkouts(makeFreestyleFile(headerBytes, 600))[0]?.samples).toEqual([])
-  })
+  it.each([52, 57, 64])(
+    'reads a heart rate for every second of a freestyle file after a header of %i bytes',
+    headerBytes => {
+      const samples = getDirectWatchWorkoutActivitySamples(makeFreestyleFile(headerBytes, 600))
+      expect(samples).toHaveLength(600)
+      const [first, second] = samples.map(({ sampleTime }) => Date.parse(sampleTime ?? ''))
+      expect(second).toBe((first ?? 0) + 1000)
+      expect(buildWorkouts(makeFreestyleFile(headerBytes, 600))[0]?.samples).toEqual([])
+    },
+  )
 
-  it('include the last four bytes only if the checksum was invalid', () => {
+  it('reads the last four bytes of a freestyle file as a sample only if the checksum was invalid', () => {
     const file = { ...makeFreestyleFile(52, 600), activityFileCrcValid: false }
     expect(getDirectWatchWorkoutActivitySamples(file)).toHaveLength(601)
   })
@@ -163,7 +166,7 @@ describe('samples of a freestyle file', () => {
       'the hex text has an odd length',
       makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activityFileRawHex: 'abc' }),
     ],
-  ])('are empty if %s', (_, file) => {
+  ])('reads no samples from a freestyle file if %s', (_, file) => {
     expect(getDirectWatchWorkoutActivitySamples(file)).toEqual([])
   })
 })

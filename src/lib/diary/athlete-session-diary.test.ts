@@ -32,7 +32,7 @@ function writeChanged(changes: object): string {
 }
 
 describe('the stored text of a session diary', () => {
-  test('has exactly this format', () => {
+  test('writes a session diary in exactly this format', () => {
     expect(serializeAthleteSessionDiary({})).toBe(
       'KALDRIN_SESSION_DIARY_V1:{"recordType":"athlete_session_diary","schemaVersion":1,' +
         '"completion":"partial","actualDurationMinutes":null,"actualStartedAt":null,"scheduleChanged":null,' +
@@ -42,12 +42,15 @@ describe('the stored text of a session diary', () => {
     )
   })
 
-  test.each([createAthleteSessionDiary({}), painfulSession])('is parsed back to the same diary', diary => {
-    const text = serializeAthleteSessionDiary(diary)
-    const read = parseAthleteSessionDiary(`\n ${text} `)
-    expect(read).toEqual(diary)
-    expect(serializeAthleteSessionDiary(read ?? {})).toBe(text)
-  })
+  test.each([createAthleteSessionDiary({}), painfulSession])(
+    'parses the stored text back to the same diary',
+    diary => {
+      const text = serializeAthleteSessionDiary(diary)
+      const read = parseAthleteSessionDiary(`\n ${text} `)
+      expect(read).toEqual(diary)
+      expect(serializeAthleteSessionDiary(read ?? {})).toBe(text)
+    },
+  )
 
   test.each([
     ['no duration', { actualDurationMinutes: undefined }, { actualDurationMinutes: null }],
@@ -66,7 +69,7 @@ describe('the stored text of a session diary', () => {
     ['no blocker', { blockers: [], restriction: null }, { blockers: ['none'] }],
     ['an unknown key', { mood: 'good' }, {}],
     ['a comment that is too long', { comment: `${'а'.repeat(1999)}  б` }, { comment: 'а'.repeat(1999) }],
-  ])('is valid with %s', (_, changes, expected) => {
+  ])('accepts a stored diary with %s', (_, changes, expected) => {
     const read = parseAthleteSessionDiary(writeChanged(changes))
     expect(read).toMatchObject(expected)
     expect(read).not.toHaveProperty('mood')
@@ -97,7 +100,7 @@ describe('the stored text of a session diary', () => {
     ['a list instead of a record', `${MARKER}[]`],
     ['a plain comment and no marker', 'Всё хорошо'],
     ['no text', null],
-  ])('is rejected with %s', (_, text) => {
+  ])('rejects a stored diary with %s', (_, text) => {
     expect(parseAthleteSessionDiary(text)).toBeNull()
   })
 })

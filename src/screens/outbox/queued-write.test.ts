@@ -22,7 +22,7 @@ describe('a refused readiness entry of yesterday', () => {
     },
   }
 
-  it('is restored in the form of its day with all answers', () => {
+  it('restores a refused readiness entry with all answers in the form of its day', () => {
     const { app, scope, press } = openAppWithWrite('readiness', body)
     press()
     expect(loadFormDraft(scope)).toEqual({
@@ -42,7 +42,7 @@ describe('a refused readiness entry of yesterday', () => {
     expect(app.state.queue).toHaveLength(1)
   })
 
-  it('does not replace newer input if the athlete declines', () => {
+  it('does not replace newer input with a refused readiness entry if the athlete declines', () => {
     const { app, scope, press } = openAppWithWrite('readiness', body)
     const typed = { painLevel: '4' }
     saveFormDraft(scope, typed)

@@ -79,7 +79,7 @@ it('shows an error if the storage is full and a silent write cannot be queued', 
 })
 
 describe('the busy flag', () => {
-  it('is cleared after two minutes if a response stalls', async () => {
+  it('clears the busy flag after two minutes if a response stalls', async () => {
     const { app } = open(ATHLETE)
     vi.useFakeTimers()
     onTestFinished(() => {
@@ -91,7 +91,7 @@ describe('the busy flag', () => {
     expect(app.state.isBusy).toBe(false)
   })
 
-  it('prevents a second training write, and is cleared after the first one', async () => {
+  it('prevents a second training write while the busy flag is set, and clears the flag after the first write', async () => {
     const signedIn = open(ATHLETE)
     const answer = signedIn.server.hold('POST /readiness')
     const first = write(signedIn, 'readiness', READINESS)
@@ -108,7 +108,7 @@ describe('the busy flag', () => {
       (signedIn: SignedInApp) => signedIn.app.update({ selectedDayDate: '2025-03-01' }),
     ],
     ['the caller no longer needs the result', 'skipped', () => {}],
-  ])('is cleared if %s before the response arrives', async (_case, outcome, happen) => {
+  ])('clears the busy flag if %s before the response arrives', async (_case, outcome, happen) => {
     const signedIn = open(ATHLETE)
     const answer = signedIn.server.hold('POST /readiness')
     let isWanted = true

@@ -75,20 +75,23 @@ describe('the busy flag', () => {
     ],
     ['a newer refresh', app => app.refresh.refreshData(true)],
   ]
-  it.each(cases)('is cleared if the refresh that set it is outdated by %s', async (_case, overtake) => {
-    const plans = coach.server.hold('GET /plans/assigned')
-    const refresh = app.refresh.refreshData()
-    await settle(coach.server)
-    expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([true, 'refreshData'])
+  it.each(cases)(
+    'clears the busy flag if the refresh that set it is outdated by %s',
+    async (_case, overtake) => {
+      const plans = coach.server.hold('GET /plans/assigned')
+      const refresh = app.refresh.refreshData()
+      await settle(coach.server)
+      expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([true, 'refreshData'])
 
-    overtake(app)
-    plans.release()
-    await refresh
-    expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([false, ''])
-  })
+      overtake(app)
+      plans.release()
+      await refresh
+      expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([false, ''])
+    },
+  )
 
   it.each([true, false])(
-    'stays set if another operation has set it during the refresh (silent refresh: %s)',
+    'keeps the busy flag if another operation has set it during the refresh (silent refresh: %s)',
     async isSilent => {
       const plans = coach.server.hold('GET /plans/assigned')
       const refresh = app.refresh.refreshData(isSilent)
@@ -177,7 +180,7 @@ it('refreshes the whole team at once if only an outdated refresh is still runnin
 })
 
 describe('the status lines', () => {
-  it('remove the texts of a failed refresh after the next one has succeeded', async () => {
+  it('removes the status texts of a failed refresh after the next refresh has succeeded', async () => {
     app.update({ data: { ...app.state.data, savedAt: '2026-03-11T08:00:00.000Z' } })
     coach.server.refuse('GET /auth/me', 503)
     await app.refresh.refreshData(true)
@@ -186,7 +189,7 @@ describe('the status lines', () => {
     expect(app.state).toMatchObject({ error: null, message: null })
   })
 
-  it('keep the error of an operation that has ended during the refresh', async () => {
+  it('keeps the error of an operation that has ended during the refresh', async () => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData(true)
     await settle(coach.server)
@@ -199,7 +202,7 @@ describe('the status lines', () => {
   it.each([
     'Нет соединения с сервером. Можно работать с сохранёнными данными.',
     'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
-  ])('keep the error of a failed write after later refreshes: %s', async error => {
+  ])('keeps the error of a failed write after later refreshes: %s', async error => {
     const failToRefresh = () => {
       coach.server.lose('GET /auth/me')
       return app.refresh.refreshData(true)
@@ -212,7 +215,7 @@ describe('the status lines', () => {
     expect(app.state.error).toBe(error)
   })
 
-  it('remove the message after another athlete was selected', () => {
+  it('removes the status message after another athlete was selected', () => {
     app.update({ message: 'Сохранено на сервере' })
     app.dayChoice.updateSelectedDayDate(todayValue(), undefined, 'boris')
     expect(app.state.message).toBeNull()
@@ -243,7 +246,7 @@ describe('the deletion of the account', () => {
     ['cancelled', true],
     ['requested', false],
   ])(
-    'keeps its confirmation open during a silent refresh (state of the request: %s): %s',
+    'keeps the confirmation of the account deletion open during a silent refresh (state of the request: %s): %s',
     async (status, isOpen) => {
       if (status !== 'none') coach.records['/account/deletion-request'] = requestOf(status)
       app.update({ accountDeletionConfirmationOpen: true })
@@ -252,7 +255,7 @@ describe('the deletion of the account', () => {
     },
   )
 
-  it('stays requested if a refresh that began before the request ends after it', async () => {
+  it('keeps the request to delete the account if a refresh that began before the request ends after it', async () => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData(true)
     await settle(coach.server)

@@ -128,7 +128,7 @@ describe('the history of plans', () => {
     expect(app.state.data.historyCoverage?.['anna']?.complete).toBe(true)
   })
 
-  it('is as long as before after a refresh, also if the coach has selected another athlete in the meantime', async () => {
+  it('reloads all pages of the plan history in a refresh, even if the coach selects another athlete meanwhile', async () => {
     const { app, server } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
     const answerPages = (...offsets: number[]) => {
       for (const offset of offsets) server.answer(PLANS, pageOf(offset, 3))

@@ -60,7 +60,7 @@ describe('a watch with a new owner', () => {
     return [...new Set(own.map(({ entryDate }) => entryDate))].sort()
   }
 
-  it('is read only after the question about its owner is answered, and keeps the files of the previous owner', async () => {
+  it('reads a watch only after its owner is confirmed, and keeps the files of the previous owner on it', async () => {
     vi.setSystemTime(new Date(`${TODAY}T18:59:00`))
     const next = await linkAsNextAthlete()
     const files = watch.files.map(({ id }) => id)

@@ -33,17 +33,17 @@ describe('the summary of a day', () => {
       [watch, { ...watch, syncedAt: '2025-03-10T21:00:00Z' }],
       { syncedAt: '2025-03-10T21:00:00Z' },
     ],
-  ])('%s', (_, summaries, expected) => {
+  ])('the summary of a day %s', (_, summaries, expected) => {
     expect(getDeviceHealthSummaryForDate(stateWith(summaries), 'anna', '2025-03-10')).toMatchObject(expected)
   })
 
-  it('is null if no provider has data worth showing', () => {
+  it('returns no summary of a day if no provider has data worth showing', () => {
     const scoreOnly = { durationMinutes: null, score: 80 } as DeviceHealthDailySummary['sleep']
     const state = stateWith([makeSummary({ sleep: scoreOnly }), makeSummary({ workout: null })])
     expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toBeNull()
   })
 
-  it('can be limited to the linked watch', () => {
+  it('returns the summary of the linked watch, or null if only another provider has one', () => {
     expect(getDirectWatchSummaryForDate(stateWith([phone, watch]), 'anna', '2025-03-10')).toEqual(watch)
     expect(getDirectWatchSummaryForDate(stateWith([phone]), 'anna', '2025-03-10')).toBeNull()
   })

@@ -50,7 +50,7 @@ describe('the estimated duration of sleep', () => {
     ],
     ['is the reported duration for a nap', { durationMinutes: 100, deepMinutes: 80 }, 100],
     ['is null if only the time awake is known', { awakeMinutes: 20 }, null],
-  ])('%s', (_, fields, expected) => {
+  ])('the estimated duration of sleep %s', (_, fields, expected) => {
     expect(chooseDeviceHealthSleepDuration(makeSleep(fields))).toBe(expected)
   })
 })

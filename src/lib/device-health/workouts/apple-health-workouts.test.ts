@@ -28,7 +28,7 @@ describe('copies of one run from several apps', () => {
     [2, 1, 0],
   ]
 
-  it.each(orders)('are merged into one workout in the order %i, %i, %i', (...order) => {
+  it.each(orders)('merges copies of one run from several apps, in the order %i, %i, %i', (...order) => {
     const folded = dedupeAppleHealthWorkouts(order.flatMap(index => copies[index] ?? []))
     expect(folded.map(workout => workout.rawPayload)).toEqual([
       {
@@ -40,7 +40,7 @@ describe('copies of one run from several apps', () => {
     expect(dedupeAppleHealthWorkouts(folded)).toEqual(folded)
   })
 
-  it('are merged if only the best copy starts close enough to both others', () => {
+  it('merges three copies of a run if only the best copy starts close enough to both others', () => {
     const best = run(12, 'com.huawei.health', { activeCalories: 300 })
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(24, 'a.diary'), best])).toHaveLength(1)
   })
@@ -51,7 +51,7 @@ describe('copies of one run from several apps', () => {
       'if they have different dates',
       run(0, 'a.diary', { entryDate: '2025-03-11', endTime: '2025-03-10T11:00:00Z' }),
     ],
-  ])('are not merged %s', (_, other) => {
+  ])('does not merge two workouts %s', (_, other) => {
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), other])).toHaveLength(2)
   })
 })

@@ -205,7 +205,7 @@ describe('a walk stored by the old watch reader', () => {
       { ...current, rawPayload: { ...walk.rawPayload, dataCompleteness: 'complete' } },
       [1830, 2400, 2400],
     ],
-  ])('%s', (_, workout, expected) => {
+  ])('a walk stored by the old watch reader %s', (_, workout, expected) => {
     expect([
       getTrustedWatchWorkoutDistanceMeters(workout),
       getTrustedWatchWorkoutSteps(workout),

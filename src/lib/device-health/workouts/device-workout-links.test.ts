@@ -24,7 +24,7 @@ describe('two blocks of a training session', () => {
       'partially, mixed',
     ],
     ['are not linked if only an exercise is linked', [link('A', 'W1', 'squat')], undefined, ''],
-  ])('%s', (_, links, workoutId, expected) => {
+  ])('two blocks of a training session %s', (_, links, workoutId, expected) => {
     const group = getDeviceWorkoutLinkGroupForBlocks(links, ['A', 'B'])
     const facts = [
       group.isFullyLinked && 'fully',

@@ -50,7 +50,7 @@ describe('the duration of a workout', () => {
     ],
     ['is unknown if the watch measures all day', WITHOUT_LENGTH, [10, 90, 91], 'только старт', null],
     ['is unknown without samples after the start', WITHOUT_LENGTH, [-5], 'только старт', null],
-  ])('%s', (_, fields, minutes, durationDetail, durationMinutes) => {
+  ])('the duration of a workout %s', (_, fields, minutes, durationDetail, durationMinutes) => {
     const day = { ...EMPTY_DAY, heartRateSamples: heartRateAt(...minutes) }
     expect(deriveWatchWorkoutMetrics(makeWorkout(fields), day)).toMatchObject({
       durationDetail,
@@ -63,7 +63,7 @@ describe('missing values', () => {
   const day = { ...EMPTY_DAY, summary: makeSummary({ rawPayload: { steps: 10_000, calories: 2000 } }) }
   const derive = (fields: Partial<DeviceWorkout>) => deriveWatchWorkoutMetrics(makeWorkout(fields), day)
 
-  it('are estimated from the steps of the workout', () => {
+  it('estimates missing values from the steps of the workout', () => {
     expect(derive({ rawPayload: { steps: 2500 } })).toMatchObject({
       steps: 2500,
       stepsDetail: 'с часов',
@@ -74,7 +74,7 @@ describe('missing values', () => {
     })
   })
 
-  it('are not estimated for a sport without steps and distance', () => {
+  it('does not estimate missing values for a sport without steps and distance', () => {
     const wrestling = { workoutType: 'wrestling', distanceMeters: 900, rawPayload: { steps: 2500 } }
     expect(derive(wrestling)).toMatchObject({
       steps: null,

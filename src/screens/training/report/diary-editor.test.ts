@@ -68,7 +68,7 @@ function fill(selector: string, value: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-it('has no answer at the beginning except "Ничего" (nothing) for what got in the way', () => {
+it('shows a new diary without answers, except "Ничего" (nothing) for what got in the way', () => {
   render()
   expect(getPressedTexts()).toEqual(['Ничего'])
   expect(status()).toBe('не заполнено')
@@ -188,7 +188,7 @@ it('keeps the exact text of a reported start time until the athlete changes it',
 })
 
 describe('a draft of the diary', () => {
-  it('is restored with the session revision for which it was begun', () => {
+  it('restores a diary draft with the session revision for which the draft was begun', () => {
     render()
     press('coach_task')
     fill('[data-execution-session-notes]', 'Тяжело,\n но сделал')
@@ -216,7 +216,7 @@ describe('a draft of the diary', () => {
     expect(sent).toMatchObject({ completion: 'missed', acknowledgedCoachResponseIds: ['answer'] })
   })
 
-  it('is neither shown nor changed by a locked diary', () => {
+  it('neither shows nor changes the diary draft in a locked diary', () => {
     render()
     press('missed')
     render([], true)
@@ -225,7 +225,7 @@ describe('a draft of the diary', () => {
     expect(loadFormDraft(scope)?.['diary']).toContain('"missed"')
   })
 
-  it('is moved from the storage key of older app versions', () => {
+  it('moves a diary draft from the storage key of older app versions', () => {
     localStorage.setItem(olderKey, serializeAthleteSessionDiary({ completion: 'modified' }))
     render()
     expect(getPressedTexts()).toEqual(['С изменениями', 'Ничего'])

@@ -167,7 +167,7 @@ it('shows no diary for a session without tasks, unless it has a draft', () => {
   expect(text('[data-execution-session-notes]')).toBe('Легко')
 })
 
-it('has no button in the heading, so that a tap anywhere in it opens the card', () => {
+it('renders no button in the heading of a card, so that a tap anywhere in the heading opens the card', () => {
   render({})
   expect(text('summary strong')).toBe('Бег на ПАНО')
   expect(document.querySelector('summary [role="button"]')).toBeNull()
