@@ -53,7 +53,7 @@ export interface RequestOutcome {
   method: string
   /** Null if there was no response, or if its body could not be read. */
   statusCode: number | null
-  /** Set only if a screen needs the data. True if the request did not return it. */
+  /** True if the request failed to return data that a screen needs. Undefined if no screen needs the data. */
   isMissed?: boolean
 }
 

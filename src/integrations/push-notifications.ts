@@ -226,7 +226,8 @@ function publish(next: PushState): void {
 }
 
 /**
- * Stops everything in progress. Returns a function that returns true until `beginGeneration` is called again.
+ * Marks all running push operations as outdated, and rejects the pending request for a push token. Returns a
+ * function that returns true until `beginGeneration` is called again.
  */
 function beginGeneration(): () => boolean {
   generation += 1

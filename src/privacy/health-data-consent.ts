@@ -58,15 +58,15 @@ export function grantHealthDataConsent(
 }
 
 /**
- * Returns a declined consent. If the athlete has answered the question before, the days until the next
- * consent will not be read automatically.
+ * Returns a declined consent. If the athlete has answered the consent question before, health data from the
+ * days until the next consent will not be read automatically.
  */
 export function declineHealthDataConsent(
   timestamp = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  // Excludes no days after a refusal at the very first start, when `phone` is not set yet. The athlete may
-  // want to import the history of the watch later.
+  // Stores no period without consent if this is the first answer, when `phone` is not set yet. The athlete
+  // may want to import the history of the watch after a later consent.
   const newRefusals = former.phone ? [{ from: timestamp, until: null }] : []
   const refusals = [...listRefusals(former), ...newRefusals]
   return createConsent({ status: 'declined', declinedAt: timestamp }, former.phone, refusals)

@@ -63,9 +63,9 @@ export function createDraftCleanup(form: HTMLFormElement): () => void {
 }
 
 /**
- * Sets the base version of a draft to the version that the server has just created from the user's own input.
- * Otherwise this version would look like a change by somebody else. Call this for all forms of the record,
- * even if they have no draft.
+ * Sets the base version in the stored draft and in the open forms of the same record. Call this for all forms
+ * of a record, even without a draft, when the server has created a new version from the user's own input.
+ * Otherwise this version would look like a change by somebody else.
  */
 export function setDraftBaseVersion(scope: FormDraftScope, version: string): void {
   const draft = loadFormDraft(scope)
@@ -141,9 +141,9 @@ class FormDraftBinding {
   }
 
   /**
-   * Restores the controls, including hidden ones that describe the record as it was when the user began.
-   * Clears these hidden controls if the draft doesn't contain them, because the current values would be
-   * wrong.
+   * Restores the controls from the draft, including hidden controls that describe the record as it was when
+   * the user began to fill in the form. Clears these hidden controls if the draft doesn't contain them,
+   * because the current values would be wrong.
    */
   #restore(saved: FormDraftFields): void {
     restoreFields(this.controls, saved)

@@ -3,7 +3,10 @@ import { type DayDataKind, getCompetitionsKey, getCoverageKey, TEAM_KEY } from '
 import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import { getCoveredAthleteIds, type LoadedFields } from './app-data'
 
-/** The fields that must be loaded before each kind of data counts as loaded for a day. */
+/**
+ * The snapshot fields that contain each kind of data. A full refresh marks a kind of data as loaded only if
+ * all of its fields were loaded.
+ */
 const FIELDS_BY_PART: Partial<Record<DayDataKind, readonly SnapshotField[]>> = {
   plans: ['assignedPlans'],
   execution: ['executionResults'],
@@ -28,8 +31,9 @@ function listDays(part: DayDataKind, entryDate: string, isAthlete: boolean | und
 }
 
 /**
- * Returns the entries that a full refresh adds to `trainingCoverage`. They are the same as if each day had
- * been loaded with a request of its own.
+ * Returns the entries that a full refresh adds to `trainingCoverage`, which stores when each kind of data was
+ * last loaded for an athlete and a day. They are the same as if each day had been loaded with a request of
+ * its own.
  */
 export function getLoadCoverage(
   loaded: LoadedFields,

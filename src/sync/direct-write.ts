@@ -16,7 +16,8 @@ import { runAfterQueuedWrite } from './write-locks'
  * that it supersedes, because they would restore the old value.
  *
  * `send` may be called late, after a queued write of the same record, so it must check again that the user is
- * still signed in and still consents. `unsent` contains all writes of the same save that are not sent yet.
+ * still signed in and still consents. `unsent` lists this write and the later writes of the same save: if the
+ * app is closed during the request, the next start queues all of them.
  */
 export async function sendDirectly<Result>(
   action: PendingSyncAction,

@@ -102,8 +102,8 @@ export function isDeliveredBy(write: PendingSyncAction, accepted: PendingSyncAct
  */
 function isContainedIn(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   if (accepted.kind === 'competition-result') return isCoveredByLaterPart(queued.body, accepted.body)
-  // A newer write replaces pending ones completely: their health data was merged into it. Refused data of a
-  // linked watch is not lost, because the watch keeps it until the server has stored it.
+  // Compares workouts only for refused data of a health store. The newer write contains all pending data,
+  // because they were merged, and a linked watch keeps refused data until the server has stored it.
   if (queued.status !== 'invalid' || isFromLinkedWatch(queued)) return true
   const acceptedIds = listWorkoutIds(accepted.body)
   return listWorkoutIds(queued.body).every(id => acceptedIds.includes(id))

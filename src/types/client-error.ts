@@ -1,4 +1,7 @@
-/** An error that no handler caught, as it is reported to the server. Contains no secrets and no addresses. */
+/**
+ * An error that no handler caught, as it is reported to the server. Contains no secrets and no email
+ * addresses.
+ */
 export interface ClientErrorReport {
   /** The screen that was open. */
   context: string

@@ -13,7 +13,10 @@ export interface FormDraftScope {
   ownerUserId: string
   athleteId: string
   kind: FormDraftKind
-  /** Empty for a competition result, because the coach selects the competition in the form itself. */
+  /**
+   * The date of the record that the form edits. Empty for a competition result, because the date depends on
+   * the competition that the coach selects in the form.
+   */
   day: string
   assignedPlanId?: string
   /** The id of the execution result for a coach's response or correction, and "day-comment" for a comment. */

@@ -8,8 +8,8 @@ import type { StorageState } from './schedule'
 export class ClosableStorage extends SmallStorage {
   changesLeft = Number.POSITIVE_INFINITY
   /**
-   * True if the storage has refused all changes for some time. This is different from a full storage, which
-   * still accepts smaller records.
+   * True if a change was refused while the storage accepted no changes at all. A full storage doesn't set
+   * this flag, because it still accepts smaller records.
    */
   hasRefusedChange = false
   #refusesAll = false

@@ -13,7 +13,10 @@ import {
   normalizeStringList,
 } from './values'
 
-/** Bluetooth data that any device nearby provides without the authentication key of the watch. */
+/**
+ * Functions that normalize the Bluetooth data of nearby devices. The app can read this data without the
+ * authentication key of a watch.
+ */
 
 export const normalizeBluetoothState = normalizeOneOf(['bonded', 'bonding', 'not-bonded'])
 const normalizeDeviceType = normalizeOneOf(['le', 'dual', 'classic'])

@@ -1,4 +1,7 @@
-/** Contact stops, and the latest coach entry. A contact stop is a coach response that forbids contact training. */
+/**
+ * A contact stop is a coach response that forbids contact training. This file finds the contact stops that
+ * apply to the athlete, and the latest coach entry.
+ */
 import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
@@ -22,9 +25,9 @@ const UNACKNOWLEDGED_STOP_DAYS = 7
 const ACKNOWLEDGED_STOP_DAYS = 2
 
 /**
- * Returns the contact stops (coach responses that forbid contact training) that the signed-in athlete still
- * has to acknowledge, newest first. Leaves out a contact stop until the athlete's report to which it responds
- * is loaded, because the report contains the acknowledgement.
+ * Returns the contact stops that the signed-in athlete still has to acknowledge, newest first. Leaves out a
+ * contact stop until the athlete's report to which it responds is loaded, because the report contains the
+ * acknowledgement.
  */
 export function getUnacknowledgedContactStops(
   state: MessagesState,

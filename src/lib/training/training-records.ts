@@ -65,6 +65,7 @@ export function upsertExecutionResult(
   return [result, ...items.filter(item => !isReplaced(item))]
 }
 
+/** Adds the item to the front of the list, and removes the old item with the same id. */
 export function upsertById<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
   return [item, ...items.filter(other => other.id !== item.id)]
 }

@@ -123,8 +123,9 @@ export class ConsentActions {
     const { healthDataConsent, selectedScreen } = app.state
     const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
     const error = isStored ? null : copy.consentNotStored
-    // If the storage is full, applies only the answer that the phone belongs to somebody else. This answer is
-    // lost when the app is closed. A new consent must be stored, so it is refused with an error.
+    // If the storage is full, refuses the change with an error, because a consent must be stored. Exception:
+    // a user who has already consented can always state that the phone belongs to somebody else. This is then
+    // kept only until the app is closed.
     const isRestriction = isOtherUsersPhone(consent) && this.hasHealthDataConsent()
     if (error && !isRestriction) {
       app.update({ error })

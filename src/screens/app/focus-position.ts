@@ -46,20 +46,21 @@ export function getLastUsedControl(): Element | null {
 }
 
 /**
- * The focus position: where the next Tab continues. A render replaces the used control, so the position is
- * captured before and restored afterwards. A pressed section head, filter or checkbox also stays in the same
- * place of the screen.
+ * The focus position: where the next Tab continues. A render replaces the control that the user has used
+ * last, so its position is captured before and restored afterwards. A pressed section head, filter or
+ * checkbox also stays in the same place of the screen.
  */
 export class FocusPosition {
   /**
-   * The used control, the controls before it (the nearest first), and the heads of the sections around it.
+   * The control that the user has used last, the controls before it (the nearest first), and the heads of the
+   * sections around it.
    */
   private storedControls: StoredControl[] = []
   private isFocused = false
-  /** The distance of the used control from the top of the screen. Null for controls that may move. */
+  /** The distance of the last used control from the top of the screen. Null for controls that may move. */
   private fixedTop: number | null = null
 
-  /** Stores the position of the used control. Call this before a render, and `restore` after it. */
+  /** Stores the position of the last used control. Call this before a render, and `restore` after it. */
   capture(root: HTMLElement): void {
     const used = getLastUsedControl()
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true

@@ -36,8 +36,9 @@ export class CoachReviewActions {
   }
 
   /**
-   * Shows a restriction that the athlete has reported after the coach began the response. Sets the base
-   * version of the response to this restriction, so that it can be sent as soon as the coach has read it.
+   * Scrolls to and focuses a restriction that the athlete has reported after the coach began the response.
+   * Also stores this restriction in the response form as the one that the coach has read. Otherwise the
+   * response would be refused again.
    */
   showNewRestriction(reportId: string | null): void {
     const { root, state } = this.app

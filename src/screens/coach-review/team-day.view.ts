@@ -177,8 +177,8 @@ function renderReadinessStatus(status: string, scoreClass: string): Markup {
 }
 
 /**
- * Renders the reasons why the athlete is in the list, unanswered reports first. Only the first card explains
- * visibly what a missing report means.
+ * Renders the reasons why the athlete is in the list, unanswered reports first. The explanation of a missing
+ * report is visible only in the first card that has one. In the other cards, it is only for screen readers.
  */
 function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
   const { others, unanswered } = splitReasons(priority)

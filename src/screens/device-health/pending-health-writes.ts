@@ -69,8 +69,8 @@ function overlapsDay({ endTime, startTime }: DeviceWorkout, date: string): boole
 }
 
 /**
- * Returns a function that returns the date under which a workout is already stored or queued, or its own date
- * if it is new.
+ * Returns a function that finds the date of a workout: the date under which the workout is already stored or
+ * queued, or else its own `entryDate`.
  */
 export function createWorkoutDateFinder({ data, session }: Pick<AppState, 'data' | 'session'>) {
   const athleteId = session.user?.athleteId ?? ''

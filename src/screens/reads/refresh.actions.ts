@@ -94,8 +94,9 @@ export class RefreshActions {
     // all days, but only the reports of today.
     app.coachMessages.refreshMessageDays()
     app.healthWrites.hydrateOpenDeviceWorkout()
-    // Continues only if this refresh has selected an athlete for the coach, as the first one does. It has not
-    // loaded the plan history and the meals of this athlete.
+    // Continues only if the response has changed the selected athlete, for example because a coach had none
+    // selected before the first refresh. Then also fetches the plan history of the new athlete, which is not
+    // part of the refresh.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
     app.reads.refreshVisibleHistory()
     // Repeats the request for the meals if a newer one was sent during the refresh, because that one was sent

@@ -115,7 +115,7 @@ export function getDiaryElementDraftScope({ dataset }: HTMLElement): FormDraftSc
   }
 }
 
-/** Stores the draft of a session diary, and shows in the diary if this was successful. */
+/** Stores the draft of a session diary, and updates the status text and the discard button in the diary. */
 export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: AthleteSessionDiary): void {
   const scope = getDiaryElementDraftScope(diaryElement)
   const minutes = diaryElement.querySelector<HTMLInputElement>('[data-diary-duration]')?.value.trim()

@@ -115,7 +115,10 @@ export function formatWatchMetricNumberValue(
   return isDefined(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
 }
 
-/** Returns the summaries of all providers, sorted by date. Within a day, the best summary comes first. */
+/**
+ * Returns the summaries of all providers, sorted by date. Within a day, the summary with the most kinds of
+ * data comes first.
+ */
 export function getDeviceHealthSummariesForDates(
   { data }: HasSnapshot,
   athleteId: string | null,
@@ -134,8 +137,9 @@ export function getDeviceHealthSummariesForDates(
 }
 
 /**
- * Returns the best summary of the day that has a value for the metric (for steps, the one with the highest
- * count), or else the best one without a value. Expects the order of `getDeviceHealthSummariesForDates`.
+ * Returns the first summary of the day that has a value for the metric, or else one without a value. For
+ * steps, returns the summary with the highest count. Expects the order of `getDeviceHealthSummariesForDates`:
+ * the most complete summary of a day comes first.
  */
 export function findWatchMetricSummary(
   summaries: readonly DeviceHealthDailySummary[],

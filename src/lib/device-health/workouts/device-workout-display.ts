@@ -1,6 +1,6 @@
 /**
- * Selects which records of a workout are shown. A workout can have several: copies that one provider has
- * stored, and records of different providers.
+ * Selects which records of a workout are shown. There can be several records of one workout: from different
+ * providers, or copies from the same provider.
  */
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../../types/device-health'
 import { compareText } from '../../compare-text'
@@ -22,8 +22,9 @@ type LinkedIds = ReadonlySet<string | undefined>
 const NO_LINKS: LinkedIds = new Set()
 
 /**
- * Returns the records of only one provider for each workout: the linked ones, or else the most complete ones.
- * Values that they lack are filled in from the other records.
+ * Returns the records of only one provider for each workout: the provider whose record is linked to the
+ * training plan, or else the provider with the most complete records. Fills in missing values from the other
+ * records of the workout.
  */
 export function dedupeDeviceWorkoutsForDisplay(
   workouts: readonly DeviceWorkout[],
@@ -148,7 +149,7 @@ export function getDisplayDeviceWorkoutsForDateItems(
   )
 }
 
-/** Returns a key that is the same for copies of a workout. */
+/** Returns a key that is the same for all copies of a workout that one provider has stored. */
 export const getDeviceWorkoutDisplayKey = memoize((workout: DeviceWorkout) => {
   const start = Date.parse(workout.startTime)
   return [

@@ -211,8 +211,8 @@ function countMinutes(start: number, end: number): number | null {
 }
 
 /**
- * Adds up the steps of the samples. A linked watch counts the steps of each interval separately, while
- * samples of other providers may contain a running total.
+ * Returns the number of steps in the samples. Adds up the samples of a linked watch, because each contains
+ * only the steps of its own interval. Without such samples, treats the step counts as a running total.
  */
 export function inferWatchWorkoutSteps(
   samples: readonly Pick<DeviceHealthSample | DeviceWorkoutSample, 'rawPayload'>[],

@@ -132,7 +132,10 @@ export function toNutritionDraftItem(
   }
 }
 
-/** True if some of the required texts of the dish are filled in, but not all. */
+/**
+ * True if the dish is only partly filled in: it has some of the required texts, but not all. False for an
+ * empty dish.
+ */
 export function isNutritionDishIncomplete(item: NutritionCoachDraftItem): boolean {
   const texts = [item.name, item.portionGrams, item.recipeReference, item.recipeVersion]
   return texts.some(Boolean) && !texts.every(Boolean)

@@ -198,7 +198,10 @@ export function canInheritRestrictions(draft: NutritionCoachDraft): boolean {
   return !hasVersionConflict && (sourceOrderId === null || inheritedRestrictionCodes !== undefined)
 }
 
-/** Adds the restrictions that the menu has not inherited before. */
+/**
+ * Adds those restrictions to the menu that it has never inherited before. This invalidates all confirmations
+ * of the menu. A restriction that the coach has removed is not added again.
+ */
 export function inheritRestrictions(
   draft: NutritionCoachDraft,
   codes: readonly string[],

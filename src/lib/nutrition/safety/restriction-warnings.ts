@@ -46,8 +46,9 @@ const MILK =
   'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой пицц… хачапури таратор… шопск… снежанк… мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара млечен айрян сладолед… суроватк… краве пица пици cheese… cream butter buttermilk ghee yogurt… yoghurt… kefir whey mozzarella parmesan ricotta mascarpone feta pizza… milkshake… latte cappuccino'
 
 /**
- * Food that usually contains the ingredient, although its name doesn't say so. These words only cause
- * warnings and never reject a dish, so more of them can be added freely.
+ * For each restriction, words for food that usually contains the forbidden ingredient without naming it. "…"
+ * stands for any ending. These words only cause warnings and never reject a dish, so more of them can be
+ * added freely.
  */
 const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
   dairy_free: `лактоз… lactose casein… ${MILK}`,

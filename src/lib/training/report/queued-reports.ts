@@ -6,8 +6,8 @@ import { isRecord } from '../../guards'
 import { getExecutionResultForBlock, upsertExecutionResult } from '../training-records'
 
 /**
- * Returns the newest queued report of each of these blocks, in the order of the queue. Refused reports are
- * included.
+ * Returns only the newest queued report of each block in `blockIds`, in the order of the queue. Includes
+ * refused reports.
  */
 export function getQueuedReports(
   queue: readonly PendingSyncAction[],

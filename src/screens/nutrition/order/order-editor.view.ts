@@ -76,7 +76,7 @@ export function renderNutritionCoachEditor(
   </form>`
 }
 
-/** Renders the parts of the draft that have no field as data attributes. */
+/** Renders data attributes for those values of the draft that have no input field in the form. */
 function renderDraftAttributes(draft: NutritionCoachDraft): Markup {
   return html`data-nutrition-draft-form="${draft.key}" data-nutrition-athlete-id="${draft.athleteId}"
     data-nutrition-canteen-id="${draft.canteenId}" data-nutrition-service-date="${draft.serviceDate}"

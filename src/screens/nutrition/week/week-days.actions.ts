@@ -157,8 +157,8 @@ export class WeekDayActions {
     const { draftStore } = app.nutrition
     const isStored = draftStore.persistNutritionDrafts(true, order.id)
     const error = draftStore.getStorageError()
-    // Continues if only an input error prevents the draft from being stored: the coach can correct it on the
-    // other screen.
+    // Continues if the draft can't be stored only because of an input error: the coach can correct the error
+    // on the screen for a single day.
     if (!isStored && error !== NUTRITION_DRAFT_FAULT_ERROR) {
       app.update({ error, message: null, nutritionDrafts })
       return

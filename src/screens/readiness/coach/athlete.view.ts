@@ -18,8 +18,8 @@ import type { AppState } from '../../common/state'
 import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 
 /**
- * Renders one athlete for a coach: the readiness, the selected day and the exercises that a coach has
- * changed.
+ * Renders the data of a single athlete for a coach: the selected athlete, or else the first one of the team.
+ * Shows the readiness, the selected day and the exercises that a coach has changed.
  */
 export function renderAthletesScreen(state: AppState): Markup {
   const athlete = getSelectedAthlete(state) ?? state.data.athletes[0]

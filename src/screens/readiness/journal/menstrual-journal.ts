@@ -121,8 +121,8 @@ export class MenstrualJournalController {
   }
 
   /**
-   * Scrolls up to the error message if the top of the journal is not visible. Doesn't scroll if the athlete
-   * is above the journal.
+   * Scrolls up to the error message if the athlete has scrolled past the top of the journal. Otherwise
+   * doesn't scroll, even if the journal is further down on the page.
    */
   private showError(): void {
     if (!this.host || this.host.getBoundingClientRect().top >= 0) return

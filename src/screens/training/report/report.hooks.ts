@@ -12,8 +12,8 @@ import { undoCompletionOfCheckboxes } from './completion-checkboxes'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 
 /**
- * Binds the forms of the training screens: stores and restores their drafts, and sends an athlete's report
- * when the save button is pressed.
+ * Restores the drafts of the forms on the training screens, and binds the event handlers that store these
+ * drafts and send an athlete's report.
  */
 export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   // Restores drafts before controls are disabled, because the values of disabled controls are not restored.

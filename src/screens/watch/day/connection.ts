@@ -45,8 +45,8 @@ export function describeWatchConnection(
   const syncedAt = getWatchDisplaySyncedAt(summary, config)
   const resolved = formatWatchSourceResolutionLabel(watchSourceResolution)
   const source = summary ? `${formatWatchProviderLabel(summary)} · ${formatDateTime(syncedAt)}` : resolved
-  // On another user's phone, says that its data can't be read, instead of announcing data after the next
-  // sync.
+  // If the phone belongs to another user and nothing was synced yet, explains that the health data of this
+  // phone is not read. Otherwise the text would promise data after the next sync.
   const updated = (!syncedAt && explainOtherUsersPhone(healthDataConsent)) || describeLastUpdate(syncedAt)
   const kind = summary ? 'running' : 'setup'
 
