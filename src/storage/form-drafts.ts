@@ -56,7 +56,7 @@ export function saveFormDraft(
     memory.delete(scopeKey)
     return true
   }
-  addMemoryDraft(scopeKey, record, text.length)
+  rememberMemoryDraft(scopeKey, record, text.length)
   return false
 }
 
@@ -84,7 +84,7 @@ export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = l
   } catch {
     // Continues as if the storage had ignored the call.
   }
-  addMemoryDraft(scopeKey, null, scopeKey.length)
+  rememberMemoryDraft(scopeKey, null, scopeKey.length)
   return false
 }
 
@@ -174,7 +174,7 @@ function isDraftField(name: string, value: unknown): boolean {
   return isSafeName && (typeof value === 'string' || typeof value === 'boolean')
 }
 
-function addMemoryDraft(key: string, record: FormDraftRecord | null, size: number): void {
+function rememberMemoryDraft(key: string, record: FormDraftRecord | null, size: number): void {
   memory.delete(key)
   memory.set(key, { record, size })
   let length = [...memory.values()].reduce((total, entry) => total + entry.size, 0)

@@ -115,7 +115,7 @@ export function createConflict(
   action: PendingSyncAction,
   record: ServerRecord,
 ): WriteOutcome & { next: PendingSyncAction } {
-  const next = { ...withInvalidStatus(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
+  const next = { ...markActionInvalid(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
   return { action, type: 'conflict', next, record }
 }
 
@@ -128,7 +128,7 @@ export function getFailureOutcome(action: PendingSyncAction, error: unknown, now
   const statusCode = error instanceof MobileApiError ? error.statusCode : null
   if (isPermanentPermissionError(action.kind, message)) return createRoleRefusal(action)
   if (FINAL_STATUSES.has(statusCode)) {
-    const next = { ...withInvalidStatus(action, message), lastStatusCode: statusCode }
+    const next = { ...markActionInvalid(action, message), lastStatusCode: statusCode }
     return { action, type: 'refused', next }
   }
   const attempts = action.attempts + 1
@@ -140,10 +140,10 @@ export function getFailureOutcome(action: PendingSyncAction, error: unknown, now
 
 function createRoleRefusal(action: PendingSyncAction): WriteOutcome {
   const message = getSyncActionRestrictionMessage(action.ownerUserRole, action.kind)
-  return { action, type: 'refused', next: withInvalidStatus(action, message) }
+  return { action, type: 'refused', next: markActionInvalid(action, message) }
 }
 
-function withInvalidStatus(action: PendingSyncAction, lastError: string): PendingSyncAction {
+function markActionInvalid(action: PendingSyncAction, lastError: string): PendingSyncAction {
   return { ...action, attempts: action.attempts + 1, lastError, nextAttemptAt: null, status: 'invalid' }
 }
 

@@ -5,7 +5,7 @@ import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { collectDirectWatchAckFileIds } from './complete-files'
 import { buildDirectWatchSamples } from './day-samples'
 import {
-  aggregateDirectWatchSamples,
+  aggregateDirectWatchMinuteDetails,
   buildDirectWatchHeartRateSummary,
   buildDirectWatchOxygenSummary,
   type DirectWatchSampleStats,
@@ -58,7 +58,7 @@ export function buildDirectWatchDailySyncPayload(
   if (dayPackets.length === 0) throw new Error(NO_FILES_MESSAGE)
 
   const dailySummary = pickLatestDirectWatchPacket(activityPackets, isDailySummaryFile)
-  const sampleStats = aggregateDirectWatchSamples(activityPackets, entryDate)
+  const sampleStats = aggregateDirectWatchMinuteDetails(activityPackets, entryDate)
   const workouts = buildDirectWatchDeviceWorkouts(entryDate, probe, activityPackets)
   const values = {
     sleep: buildDirectWatchSleepSummary(sleepPackets),

@@ -33,7 +33,10 @@ type DailySummary = DirectWatchDecryptedPacket | null
 type Value = number | null | undefined
 
 /** Calculates the statistics from the samples, or from the averages in the files if there are no samples. */
-export function aggregateDirectWatchSamples(packets: Packets, entryDate: string): DirectWatchSampleStats {
+export function aggregateDirectWatchMinuteDetails(
+  packets: Packets,
+  entryDate: string,
+): DirectWatchSampleStats {
   const samples = collectDirectWatchSamplesForEntryDate(packets, entryDate)
   return samples.length > 0 ? aggregateSamples(samples) : aggregatePackets(packets)
 }

@@ -46,7 +46,7 @@ export function loadDirectWatchRawCacheEntries(): DirectWatchRawCacheEntry[] {
  * Stores the entries. If the storage is full, removes the content of long files. If this is not enough,
  * deletes the whole cache: the watch still has all files that were not acknowledged.
  */
-function saveDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
+function writeDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
   const keptEntries = removeOldEntries(entries)
   const write = (list: readonly DirectWatchRawCacheEntry[]) =>
     tryToStore(() => writeJson(DIRECT_WATCH_RAW_CACHE_KEY, list))
@@ -61,7 +61,7 @@ function updateDirectWatchRawCacheEntry(
 ): void {
   if (!cacheId) return
   const entries = loadDirectWatchRawCacheEntries()
-  saveDirectWatchRawCacheEntries(
+  writeDirectWatchRawCacheEntries(
     entries.map(entry => (entry.id === cacheId ? { ...entry, ...change(entry) } : entry)),
   )
 }
@@ -123,7 +123,7 @@ export function markDirectWatchRawCacheAcked(
     ackFileIds: ids,
     status: 'acked',
   } as const
-  saveDirectWatchRawCacheEntries(
+  writeDirectWatchRawCacheEntries(
     entries
       .map(entry => (isSameDirectWatch(entry.deviceId, acked.deviceId) ? markFilesForgotten(entry) : entry))
       .map(entry => (entry.id === cacheId ? { ...entry, ...status } : entry)),
@@ -177,7 +177,7 @@ function saveDirectWatchRawSyncCache(
   const entries = loadDirectWatchRawCacheEntries()
   const previous = entries.find(({ id }) => id === entry.id)
   const otherEntries = entries.filter(other => other !== previous)
-  saveDirectWatchRawCacheEntries([withPreviousDeliveryState(entry, previous), ...otherEntries])
+  writeDirectWatchRawCacheEntries([withPreviousDeliveryState(entry, previous), ...otherEntries])
   return entry.id
 }
 

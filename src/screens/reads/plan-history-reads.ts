@@ -26,7 +26,7 @@ import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals
 
 /** Fetches the plan history, which contains the past plans of an athlete, page by page. */
 export class PlanHistoryActions {
-  private readonly runningRequests = new Map<string, Promise<void>>()
+  private readonly historyReads = new Map<string, Promise<void>>()
 
   constructor(private readonly app: MobileApp) {}
 
@@ -50,12 +50,12 @@ export class PlanHistoryActions {
     const offset = historyRetryOffset ?? (more ? (coverage?.nextOffset ?? 0) : 0)
 
     const key = JSON.stringify([user.id, this.app.sessionGeneration, athleteId])
-    const runningRequest = this.runningRequests.get(key)
+    const runningRequest = this.historyReads.get(key)
     if (runningRequest) return runningRequest
     const request = this.fetchHistory(user, athleteId, offset, renderResult).finally(() => {
-      this.runningRequests.delete(key)
+      this.historyReads.delete(key)
     })
-    this.runningRequests.set(key, request)
+    this.historyReads.set(key, request)
     return request
   }
 

@@ -66,9 +66,9 @@ interface RunningRequest {
  */
 export class TrainingReadActions {
   private readonly planHistory: PlanHistoryActions
-  private readonly runningRequests = new Map<string, RunningRequest>()
+  private readonly trainingReads = new Map<string, RunningRequest>()
   /** How many times each request was sent. Only the response to the newest one is applied. */
-  private readonly requestCounts = new Map<string, number>()
+  private readonly trainingReadVersions = new Map<string, number>()
 
   constructor(private readonly app: MobileApp) {
     this.planHistory = new PlanHistoryActions(app)
@@ -160,7 +160,7 @@ export class TrainingReadActions {
     ])
     const key = `${identity}:${refresh.mutation}`
 
-    const runningRequest = this.runningRequests.get(key)
+    const runningRequest = this.trainingReads.get(key)
     // Waits for a running request instead of sending another one, unless its response will be discarded. A
     // forced request for the adapted plan is always sent, because the plan or the readiness entry may have
     // changed.
@@ -177,10 +177,10 @@ export class TrainingReadActions {
       finished: this.fetchDomain(refresh, domain, identity)
         .catch(() => undefined)
         .finally(() => {
-          if (this.runningRequests.get(key) === request) this.runningRequests.delete(key)
+          if (this.trainingReads.get(key) === request) this.trainingReads.delete(key)
         }),
     }
-    this.runningRequests.set(key, request)
+    this.trainingReads.set(key, request)
     return request.finished
   }
 
@@ -191,8 +191,8 @@ export class TrainingReadActions {
   ): Promise<void> {
     const { app } = this
     const { scope, mutation } = refresh
-    const version = (this.requestCounts.get(identity) ?? 0) + 1
-    this.requestCounts.set(identity, version)
+    const version = (this.trainingReadVersions.get(identity) ?? 0) + 1
+    this.trainingReadVersions.set(identity, version)
     const lastResponse = app.trainingResponses.get(identity)
     const plansBefore = domain === 'adaptedPlan' && serializePlansOfDay(app.state.data, scope)
     const isOutdated = this.createOutdatedCheck(scope, domain)
@@ -205,7 +205,7 @@ export class TrainingReadActions {
       }),
     )
     const loaded = response.domains[domain]
-    const isNewest = this.requestCounts.get(identity) === version && !isOutdated()
+    const isNewest = this.trainingReadVersions.get(identity) === version && !isOutdated()
     if (loaded === undefined || !refresh.isWanted() || !isNewest) return
     if (plansBefore !== false && plansBefore !== serializePlansOfDay(app.state.data, scope)) {
       this.refetchAdaptedPlan(scope.athleteId, scope.entryDate)

@@ -92,7 +92,7 @@ export function updateAssignedExerciseBaseline(
   }
 }
 
-export function getAssignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
+export function assignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
   return JSON.stringify([app.sessionGeneration, scope])
 }
 
@@ -109,7 +109,7 @@ export function updateAssignedExercisePendingControls(app: MobileApp, scope: Par
   for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
     const context = getAssignedExerciseEditContext(app.state, form)
     if (!context) continue
-    const isPending = app.assignedExerciseSavesInFlight.has(getAssignedExerciseSaveKey(app, context.scope))
+    const isPending = app.assignedExerciseSavesInFlight.has(assignedExerciseSaveKey(app, context.scope))
     for (const control of form.querySelectorAll<EditControl>(
       'input:not([type="hidden"]), textarea, button',
     )) {

@@ -27,7 +27,7 @@ interface FixedAxis {
 /** An axis that adapts to the values. */
 interface FreeAxis {
   /** The smallest range of the axis. Otherwise small changes would look large. */
-  minRange: number
+  minWindow: number
   /**
    * The step for each range of the axis, smallest range first. The step applies to ranges up to `upTo`. The
    * axis begins and ends at a multiple of its step.
@@ -58,7 +58,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     lowerIsBetter: true,
     lineClass: 'is-pulse',
     axis: {
-      minRange: 18,
+      minWindow: 18,
       steps: [
         [20, 5],
         [Number.POSITIVE_INFINITY, 10],
@@ -75,7 +75,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     decimals: 1,
     lineClass: 'is-weight',
     axis: {
-      minRange: 1,
+      minWindow: 1,
       steps: [
         [1.2, 0.2],
         [3, 0.5],
@@ -93,7 +93,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     decimals: 1,
     lineClass: 'is-sleep',
     axis: {
-      minRange: 2,
+      minWindow: 2,
       steps: [
         [3, 0.5],
         [Number.POSITIVE_INFINITY, 1],

@@ -15,7 +15,7 @@ export function getCoachReadinessChartScale(
   if ('min' in axis) return createScale(axis.min, axis.max)
   const low = Math.min(...values)
   const high = Math.max(...values)
-  const range = Math.max((high - low) * 1.35, axis.minRange)
+  const range = Math.max((high - low) * 1.35, axis.minWindow)
   const step = axis.steps.find(([upTo]) => range <= upTo)?.[1] ?? 1
   const middle = (low + high) / 2
   // Rounds the result of the division, because 69.6 / 0.2 is 347.99999999999994 in JavaScript.

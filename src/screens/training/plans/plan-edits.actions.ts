@@ -31,9 +31,9 @@ import { isOnline } from '../../common/online'
 import type { AppState } from '../../common/state'
 import {
   assignedExerciseBaseline,
+  assignedExerciseSaveKey,
   findScheduledExercise,
   getAssignedExerciseEditContext,
-  getAssignedExerciseSaveKey,
   hasPendingAssignedExerciseSave,
   updateAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
@@ -154,7 +154,7 @@ export class PlanEditActions {
     const prescription = readPrescription(form)
     const enteredTargets = assignedExerciseBaseline(prescription)
     const clearDraft = createDraftCleanup(form)
-    const saveKey = getAssignedExerciseSaveKey(app, scope)
+    const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = beginConfirmedWrite(app, 'updateAssignedExercise', {
       describeView: () => null,
