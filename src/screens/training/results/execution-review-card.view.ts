@@ -139,14 +139,18 @@ function renderCoachDayCommentBlocks(
 }
 
 /**
+ * Splits the notes of a session into name, answers, pain and comment. Never takes words of the comment for
+ * answers, because these are hidden.
+ */
+const SESSION_NOTE =
+  /^((?:(?!комментарий: ).)+?: )((?:(?!комментарий: ).)*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s
+
+/**
  * Renders the athlete's notes about one session. Only the pain and the comment are visible, because the
  * report below shows the other answers.
  */
 function renderSessionNote(note: string): Markup {
-  const [, name, answers, pain, comment] =
-    /^(.+?: )(.*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s.exec(
-      note,
-    ) ?? []
+  const [, name, answers, pain, comment] = SESSION_NOTE.exec(note) ?? []
   if (!pain && !comment) return html`${note}`
   return html`${name}<span class="for-readers">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
 }
