@@ -182,6 +182,13 @@ it('shows that there is a draft, and keeps a saved report locked until the athle
   expect(isLocked()).toBe(true)
 })
 
+it('says visibly that a report is saved unless the heading of the card says so', () => {
+  render({ results: saved })
+  expect(text('.note > strong.for-readers')).toBe('Отчёт по тренировке сохранён')
+  render({ results: saved, queued: [queue('strength', { status: 'invalid' })] })
+  expect(text('.note > strong:not(.for-readers)')).toBe('Отчёт по тренировке сохранён')
+})
+
 it('shows the queued report instead of the saved one, except on a past day', () => {
   render({ results: saved, queued: [queue('strength')] })
   expect(reps()).toBe('3')

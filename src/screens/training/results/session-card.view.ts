@@ -142,13 +142,14 @@ function renderContent(
 }
 
 /**
- * Renders the button to edit a saved report. The text is visible only if there is a draft, because the
- * heading of the card already shows that a report is saved.
+ * Renders the button to edit a saved report. The text is only for screen readers if the heading of the card
+ * already shows that the report is saved. With a draft or a refused report, the heading shows that instead.
  */
 function renderSavedNote(key: string, status: SessionReportStatus): Markup {
   const isDraft = status === 'draft'
-  return html`<div class="note ${isDraft ? 'is-good' : 'is-button'}" role="status">
-    <strong class="${!isDraft && 'for-readers'}">Отчёт по тренировке сохранён</strong>
+  const isInHeading = status === 'saved'
+  return html`<div class="note ${isInHeading ? 'is-button' : 'is-good'}" role="status">
+    <strong class="${isInHeading && 'for-readers'}">Отчёт по тренировке сохранён</strong>
     <p class="${!isDraft && 'for-readers'}">${
       isDraft
         ? 'Более поздние изменения ещё не отправлены: они остались в черновике.'
