@@ -241,6 +241,14 @@ it('shows a damaged order as unreadable, and all other orders as usual', async (
   expect(document.querySelectorAll('[data-nutrition-canteen-order]').length).toBeGreaterThan(7)
 })
 
+it('names the canteen above its orders if the cook works for several, even if only one has orders', async () => {
+  const app = await openKitchen(({ facilities }) => {
+    for (const canteen of facilities.slice(0, 1)) facilities.push({ ...canteen, id: 'other', name: 'Вторая' })
+  })
+  expect(document.querySelectorAll('[data-nutrition-canteen-facility]')).toHaveLength(1)
+  expect(app.find('[data-nutrition-canteen-facility] h3').classList.contains('for-readers')).toBe(false)
+})
+
 it('shows the reference of a recipe to the cook, but no internal IDs or markers', async () => {
   const app = await openKitchen(({ orders }) => {
     const [first, second] = orders.flatMap(({ meals }) => meals).map(({ items }) => items)

@@ -5,6 +5,7 @@ import { listRestrictionsAddedByUpdate } from '../../../lib/nutrition/day/added-
 import { getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { getDueNutritionMeal, hasOrderIssuedMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
 import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionPreparation } from '../../../lib/nutrition/day/preparation'
 import type { NutritionCanteenDay, NutritionCanteenOrderView } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
@@ -31,6 +32,8 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
     const { name, timeZone } = facilities.find(facility => facility.id === id) ?? {}
     return { id, name: name || 'Столовая', timeZone }
   })
+  // The toolbar names all canteens of the user, also those without orders.
+  const isOnlyCanteen = canteens.length === 1 && listNutritionCanteens(facilities).length <= 1
   return html`
     ${
       isCut &&
@@ -42,7 +45,7 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       .map(({ id, name, timeZone }) => {
         const canteenOrders = readable.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">
-          ${renderFacilityHead(state, name, timeZone, canteens.length === 1)}
+          ${renderFacilityHead(state, name, timeZone, isOnlyCanteen)}
           ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(canteenOrders, id)}
           ${canteenOrders.map(order =>
             renderCanteenNutritionOrder(
