@@ -80,6 +80,15 @@ it("shows the readiness score, the completed part of the training and the coach'
   expect(card.querySelectorAll('.readiness-factor-row.is-neutral')).toHaveLength(3)
 })
 
+it.each([
+  [['fatigue', 'soreness'], true],
+  [['fatigue', 'soreness', 'pain'], false],
+])('reasons %j: hides their list only if the advice contains all of them: %s', (codes, isHidden) => {
+  const explanation = codes.map(code => ({ code, label: '', impact: 0 }))
+  const card = renderCard({ readinessHistory: [{ ...entry, explanation }] })
+  expect(card.querySelector('.readiness-overview small')?.classList.contains('for-readers')).toBe(isHidden)
+})
+
 it('names the open block if all exercises are done but a block without exercises is not', () => {
   const strength = blockOf('strength', { exercises: [exerciseOf('squat')] })
   const card = renderCard({

@@ -17,6 +17,7 @@ import {
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
 import { restrictsTraining } from '../../../lib/readiness/readiness-policy-texts'
+import { mobileReadinessReasonLabels } from '../../../lib/readiness/readiness-state'
 import {
   daysUntil,
   getCompetitionPlansForAthlete,
@@ -149,7 +150,7 @@ export function renderAthleteTodayReadinessOverview(
           readinessEntry
             ? html`
               <strong>${renderScoreRing(readinessEntry.score)} <span class="for-readers">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
-              <small class="${advice && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
+              <small class="${advice && areReasonsShown(readinessEntry, factors) && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
               ${isReadinessPending && html`<small>${NEWER_ANSWERS_PENDING_MESSAGE}</small>`}`
             : isMissing
               ? html`
@@ -179,6 +180,17 @@ export function renderAthleteTodayReadinessOverview(
           ${trend}
           ${readinessEntry && html`<div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div> ${advice}`}`
     }`
+}
+
+/** True if the advice, which names only two reasons, and the answers below it contain all reasons. */
+function areReasonsShown(entry: ReadinessEntry, factors: readonly ReadinessFactorRow[]): boolean {
+  const texts = [formatAthleteTodayRecommendation(entry), ...factors.map(({ detail }) => detail)]
+  return (
+    entry.explanation.length === 0 ||
+    mobileReadinessReasonLabels(entry, readinessLocale()).every(reason =>
+      texts.some(text => text.includes(reason)),
+    )
+  )
 }
 
 /**
