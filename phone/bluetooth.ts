@@ -1,4 +1,4 @@
-import type { DirectWatchProbeResult } from '../src/integrations/direct-watch/result-records'
+import type { DirectWatchProbeResult } from '../src/lib/direct-watch/result-records'
 import type { PhoneMemory } from './secure-storage'
 import { WristWatch } from './wrist-watch'
 

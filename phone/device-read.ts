@@ -1,8 +1,8 @@
-import type { DirectWatchDecryptedPacket } from '../src/integrations/direct-watch/packet-record'
+import type { DirectWatchDecryptedPacket } from '../src/lib/direct-watch/packet-record'
 import type {
   DirectWatchActivityFileProbeRequest,
   DirectWatchProbeResult,
-} from '../src/integrations/direct-watch/result-records'
+} from '../src/lib/direct-watch/result-records'
 import type { WatchFile } from './watch-files'
 import type { FileDamage, WristWatch } from './wrist-watch'
 

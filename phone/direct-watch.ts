@@ -1,12 +1,12 @@
-import type { DirectWatchDevice } from '../src/integrations/direct-watch/device-records'
-import type { DirectWatchProbeResult } from '../src/integrations/direct-watch/result-records'
+import { todayValue } from '../src/lib/dates'
+import type { DirectWatchDevice } from '../src/lib/direct-watch/device-records'
+import { hashWatchKey } from '../src/lib/direct-watch/key-hash'
+import type { DirectWatchProbeResult } from '../src/lib/direct-watch/result-records'
 import type {
   DirectWatchAndroidPowerStatus,
   DirectWatchSyncServiceStatus,
-} from '../src/integrations/direct-watch/service-records'
-import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
-import { todayValue } from '../src/lib/dates'
-import { hashWatchKey } from '../src/lib/direct-watch/key-hash'
+} from '../src/lib/direct-watch/service-records'
+import type { DirectWatchWeatherPayload } from '../src/lib/direct-watch/weather-record'
 import { Bluetooth } from './bluetooth'
 import { buildFileProbe } from './device-read'
 import { PluginEvents } from './plugin-events'

@@ -1,10 +1,10 @@
-import type { DirectWatchBackgroundSyncResult } from '../src/integrations/direct-watch/result-records'
+import type { DirectWatchBackgroundSyncResult } from '../src/lib/direct-watch/result-records'
 import type {
   DirectWatchBackgroundSyncStatus,
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncRequest,
-} from '../src/integrations/direct-watch/service-records'
-import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
+} from '../src/lib/direct-watch/service-records'
+import type { DirectWatchWeatherPayload } from '../src/lib/direct-watch/weather-record'
 import { createId } from '../src/lib/ids'
 import type { Bluetooth } from './bluetooth'
 import { respondAfter } from './responses'

@@ -1,9 +1,9 @@
+import { addDays } from '../src/lib/dates'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,
   DirectWatchDecryptedPacket,
-} from '../src/integrations/direct-watch/packet-record'
-import { addDays } from '../src/lib/dates'
+} from '../src/lib/direct-watch/packet-record'
 import { createLocalDate, createRecordedDay, type RecordedDay, type RecordedWorkout } from './health-days'
 
 /** An activity file of the simulated watch. It is created when its period has ended, and never changes. */

@@ -1,6 +1,6 @@
-import type { DirectWatchServiceSyncResult } from '../src/integrations/direct-watch/result-records'
-import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, todayValue } from '../src/lib/dates'
+import type { DirectWatchServiceSyncResult } from '../src/lib/direct-watch/result-records'
+import type { DirectWatchWeatherPayload } from '../src/lib/direct-watch/weather-record'
 import type { Bluetooth } from './bluetooth'
 import { buildFileProbe } from './device-read'
 

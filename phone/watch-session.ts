@@ -3,7 +3,7 @@ import type {
   DirectWatchPairing,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
-} from '../src/integrations/direct-watch/device-records'
+} from '../src/lib/direct-watch/device-records'
 import type { WristWatch } from './wrist-watch'
 
 /** Services and characteristics with the ids of the Bluetooth standard. */

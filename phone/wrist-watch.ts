@@ -1,6 +1,6 @@
-import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
 import { hashWatchKey } from '../src/lib/direct-watch/key-hash'
+import type { DirectWatchWeatherPayload } from '../src/lib/direct-watch/weather-record'
 import { loadOrInitWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 import { buildDayFiles, type WatchFile } from './watch-files'

@@ -1,8 +1,8 @@
 import type {
   DirectWatchActivityFile,
   DirectWatchDecryptedPacket,
-} from '../src/integrations/direct-watch/packet-record'
-import type { DirectWatchProbeResult } from '../src/integrations/direct-watch/result-records'
+} from '../src/lib/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../src/lib/direct-watch/result-records'
 
 /** Creates the result of reading a linked watch. The constants identify the types of its files. */
 

@@ -3,16 +3,16 @@ import type {
   DirectWatchInspection,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
-} from '../integrations/direct-watch/device-records'
+} from '../lib/direct-watch/device-records'
 import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchProbeResult,
   DirectWatchServiceSyncResult,
-} from '../integrations/direct-watch/result-records'
+} from '../lib/direct-watch/result-records'
 import type {
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncServiceStatus,
-} from '../integrations/direct-watch/service-records'
+} from '../lib/direct-watch/service-records'
 import type { DeviceHealthPayload, DeviceWorkoutsPayload } from './device-health'
 
 /** What the app has learned about the connection to the watch since it was started. Never stored. */

@@ -1,7 +1,7 @@
 import { buildFileProbe } from '../../phone/device-read'
 import type { WristWatch } from '../../phone/wrist-watch'
-import { buildDirectWatchDailySyncPayload } from '../../src/integrations/direct-watch/day-payload'
 import { collectDirectWatchProbeEntryDates } from '../../src/integrations/direct-watch/inventory'
+import { buildDirectWatchDailySyncPayload } from '../../src/lib/direct-watch/day-payload'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/device-health'
 import type { ServerRecords } from './server-records'
 

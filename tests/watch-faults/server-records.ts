@@ -1,6 +1,6 @@
 import type { WatchFile } from '../../phone/watch-files'
 import type { ServerApp } from '../../server/app'
-import { getDirectWatchSampleEntryDate } from '../../src/integrations/direct-watch/entry-dates'
+import { getDirectWatchSampleEntryDate } from '../../src/lib/direct-watch/entry-dates'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthSample,

@@ -1,10 +1,13 @@
 import { todayValue } from '../../lib/dates'
+import { isDirectWatchDayDetailFile } from '../../lib/direct-watch/entry-dates'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
+import type {
+  DirectWatchActivityFile,
+  DirectWatchDecryptedPacket,
+} from '../../lib/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../../lib/direct-watch/result-records'
 import { isDefined } from '../../lib/guards'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
-import { isDirectWatchDayDetailFile } from './entry-dates'
-import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
-import type { DirectWatchProbeResult } from './result-records'
 
 type File = Pick<DirectWatchActivityFile, 'detailType' | 'subtype' | 'timestamp' | 'timezone' | 'type'>
 

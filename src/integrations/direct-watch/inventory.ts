@@ -1,14 +1,14 @@
+import { isDirectWatchSleepFile, listDirectWatchDataDates } from '../../lib/direct-watch/entry-dates'
 import {
   addLocalDateDays,
   formatLocalDateValue,
   getDirectWatchActivityEntryDate,
 } from '../../lib/direct-watch/file-dates'
-import { isDirectWatchSleepFile, listDirectWatchDataDates } from './entry-dates'
-import { collectDirectWatchActivityFiles } from './named-files'
-import type { DirectWatchActivityFile } from './packet-record'
-import { collectCompleteDirectWatchPackets } from './packets'
+import { collectDirectWatchActivityFiles } from '../../lib/direct-watch/named-files'
+import type { DirectWatchActivityFile } from '../../lib/direct-watch/packet-record'
+import { collectCompleteDirectWatchPackets } from '../../lib/direct-watch/packets'
+import type { DirectWatchProbeResult } from '../../lib/direct-watch/result-records'
 import { probeDirectWatchClassicSession } from './plugin'
-import type { DirectWatchProbeResult } from './result-records'
 
 interface DirectWatchActivityInventory {
   entryDates: string[]

@@ -1,7 +1,3 @@
-import { isRecord } from '../../lib/guards'
-import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
-import { shellPlugin } from '../shell'
-import { removePreviousOwnersRecords } from './current-owner-files'
 import {
   type DirectWatchDevice,
   normalizeDirectWatchDevice,
@@ -9,7 +5,7 @@ import {
   normalizeDirectWatchPairing,
   normalizeDirectWatchSessionPacket,
   normalizeDirectWatchSessionStatus,
-} from './device-records'
+} from '../../lib/direct-watch/device-records'
 import {
   type DirectWatchBackgroundSyncResult,
   type DirectWatchProbeResult,
@@ -17,7 +13,7 @@ import {
   normalizeDirectWatchBackgroundSyncResult,
   normalizeDirectWatchClassicProbe,
   normalizeDirectWatchServiceSyncResult,
-} from './result-records'
+} from '../../lib/direct-watch/result-records'
 import {
   type DirectWatchBackgroundSyncStatus,
   type DirectWatchSyncCoordinatorStatus,
@@ -27,9 +23,13 @@ import {
   normalizeDirectWatchSyncCoordinatorRequest,
   normalizeDirectWatchSyncCoordinatorStatus,
   normalizeDirectWatchSyncServiceStatus,
-} from './service-records'
-import { normalizeListOf, normalizeString } from './values'
-import type { DirectWatchWeatherPayload } from './weather-record'
+} from '../../lib/direct-watch/service-records'
+import { normalizeListOf, normalizeString } from '../../lib/direct-watch/values'
+import type { DirectWatchWeatherPayload } from '../../lib/direct-watch/weather-record'
+import { isRecord } from '../../lib/guards'
+import { callWithTimeout, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
+import { shellPlugin } from '../shell'
+import { removePreviousOwnersRecords } from './current-owner-files'
 
 type PluginMethod = (options?: object) => unknown
 

@@ -1,25 +1,25 @@
-import { isRecord } from '../../lib/guards'
-import { DIRECT_WATCH_RAW_CACHE_KEY } from '../../storage/direct-watch-files'
-import { readJson, tryToStore, writeJson } from '../../storage/json-records'
-import type { RawHealthPayload } from '../../types/device-health'
-import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
-import { buildDirectWatchDailySyncPayload } from './day-payload'
+import { buildDirectWatchDailySyncPayload } from '../../lib/direct-watch/day-payload'
 import {
   type DirectWatchAcknowledgement,
   isEntryDelivered,
   isSameDirectWatch,
   listAcknowledgements,
-} from './files-to-acknowledge'
-import { getDirectWatchFileKey } from './packets'
+} from '../../lib/direct-watch/files-to-acknowledge'
+import { getDirectWatchFileKey } from '../../lib/direct-watch/packets'
 import {
   createDirectWatchRawCacheEntry,
   type DirectWatchRawCacheEntry,
   normalizeDirectWatchRawCacheEntry,
   withPreviousDeliveryState,
-} from './raw-cache-entry'
-import { removeFileContent, removeOldEntries } from './raw-cache-size'
-import type { DirectWatchProbeResult } from './result-records'
-import { normalizeString } from './values'
+} from '../../lib/direct-watch/raw-cache-entry'
+import { removeFileContent, removeOldEntries } from '../../lib/direct-watch/raw-cache-size'
+import type { DirectWatchProbeResult } from '../../lib/direct-watch/result-records'
+import { normalizeString } from '../../lib/direct-watch/values'
+import { isRecord } from '../../lib/guards'
+import { DIRECT_WATCH_RAW_CACHE_KEY } from '../../storage/direct-watch-files'
+import { readJson, tryToStore, writeJson } from '../../storage/json-records'
+import type { RawHealthPayload } from '../../types/device-health'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 
 const MAX_COMPACT_HEX_LENGTH = 2048
 

@@ -1,6 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ServerLine } from '../../../tests/app/server-line'
+import {
+  formatDirectWatchPublicationTimestamp,
+  kmhToBeaufort,
+  mapOpenMeteoCodeToXiaomi,
+} from '../../lib/direct-watch/weather-values'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import {
@@ -8,11 +13,6 @@ import {
   fetchDirectWatchWeatherPayload,
   resolveDirectWatchWeatherLocation,
 } from './weather'
-import {
-  formatDirectWatchPublicationTimestamp,
-  kmhToBeaufort,
-  mapOpenMeteoCodeToXiaomi,
-} from './weather-values'
 
 const SEARCH = 'GET https://geocoding-api.open-meteo.com/v1/search'
 const FORECAST = 'GET https://api.open-meteo.com/v1/forecast'

@@ -1,16 +1,19 @@
+import { normalizeString } from '../../lib/direct-watch/values'
+import { buildDirectWatchForecast } from '../../lib/direct-watch/weather-forecast'
 import {
   DEFAULT_WEATHER_LOCATION,
   type DirectWatchWeatherLocation,
   getDirectWatchWeatherLocation,
 } from '../../lib/direct-watch/weather-place'
+import type { DirectWatchWeatherPayload } from '../../lib/direct-watch/weather-record'
+import {
+  formatDirectWatchPublicationTimestamp,
+  readWeatherNumber,
+} from '../../lib/direct-watch/weather-values'
 import { isRecord } from '../../lib/guards'
 import { WEATHER_ORIGINS } from '../../settings'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { normalizeString } from './values'
-import { buildDirectWatchForecast } from './weather-forecast'
-import type { DirectWatchWeatherPayload } from './weather-record'
 import { fetchFromWeatherService } from './weather-service'
-import { formatDirectWatchPublicationTimestamp, readWeatherNumber } from './weather-values'
 
 const DEFAULT_WEATHER_LOCATION_KEY = 'accu:242405'
 const AIR_QUALITY_FIELDS = 'european_aqi,uv_index'

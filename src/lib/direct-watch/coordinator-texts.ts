@@ -1,5 +1,5 @@
 /** Texts for the status of background reads, which the phone makes without the app. */
-import type { DirectWatchAndroidPowerStatus } from '../../integrations/direct-watch/service-records'
+import type { DirectWatchAndroidPowerStatus } from './service-records'
 
 const STATE_LABELS = new Map([
   ['authorized', 'Часы авторизованы'],

@@ -1,12 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type {
-  DirectWatchSyncCoordinatorStatus,
-  DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/service-records'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { getDirectWatchAndroidPowerWarning } from './coordinator-texts'
 import { type DirectWatchUserDiagnostics, getDirectWatchUserDiagnostics } from './diagnostics'
+import type { DirectWatchSyncCoordinatorStatus, DirectWatchSyncServiceStatus } from './service-records'
 
 const NOW = Date.parse('2026-03-11T12:00:00Z')
 const minutesAgo = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()

@@ -1,8 +1,5 @@
 /** Texts for the athlete about the connection to the watch and its last updates. */
-import type {
-  DirectWatchSyncCoordinatorStatus,
-  DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/service-records'
+
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
@@ -16,6 +13,7 @@ import {
   NO_LIMITS_MESSAGE,
 } from './coordinator-texts'
 import { getDirectWatchHistorySyncProgress } from './history'
+import type { DirectWatchSyncCoordinatorStatus, DirectWatchSyncServiceStatus } from './service-records'
 import {
   formatDirectWatchUserError,
   getDirectWatchMissingStep,

@@ -2,7 +2,7 @@
  * Dates of watch data are dates in the time zone of the watch, which each file contains. The phone can be in
  * another time zone.
  */
-import type { DirectWatchActivityFile } from '../../integrations/direct-watch/packet-record'
+import type { DirectWatchActivityFile } from './packet-record'
 
 type File = Pick<DirectWatchActivityFile, 'timestamp' | 'timezone'> | null | undefined
 

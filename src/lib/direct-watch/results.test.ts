@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { DirectWatchActivityFileProbeRequest } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import type { DirectWatchActivityFileProbeRequest } from './result-records'
 import {
   buildDirectWatchActivitySyncDiagnostic,
   formatDirectWatchDailySyncResultMessage,

@@ -1,15 +1,16 @@
 /** Texts for the athlete about the result of a device read. */
-import type { DirectWatchActivityFile } from '../../integrations/direct-watch/packet-record'
-import type {
-  DirectWatchActivityFileProbeRequest,
-  DirectWatchProbeResult,
-  DirectWatchServiceSyncResult,
-} from '../../integrations/direct-watch/result-records'
+
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { formatDateTime } from '../dates'
 import { formatWorkoutCount } from '../device-health/workouts/workout-history'
 import { withFullStop } from '../text'
 import { getDirectWatchActivityEntryDate } from './file-dates'
+import type { DirectWatchActivityFile } from './packet-record'
+import type {
+  DirectWatchActivityFileProbeRequest,
+  DirectWatchProbeResult,
+  DirectWatchServiceSyncResult,
+} from './result-records'
 import { formatDirectWatchWeatherSent } from './weather-place'
 
 export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchBackgroundSyncResult } from '../../lib/direct-watch/result-records'
 import { isAwaitedResult } from './background-result'
 
 const startedAt = Date.parse('2026-03-11T08:00:00.000Z')

@@ -2,15 +2,16 @@
  * Waits for, compares and deletes the results of background reads. The phone stores only the newest result,
  * until the app has processed it.
  */
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
+
 import {
   clearDirectWatchBackgroundSyncResult,
   getDirectWatchBackgroundSyncResult,
   getDirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
-import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/service-records'
+import { isSameDirectWatch } from '../../lib/direct-watch/files-to-acknowledge'
+import type { DirectWatchBackgroundSyncResult } from '../../lib/direct-watch/result-records'
 import { hasDirectWatchServiceSyncSignal } from '../../lib/direct-watch/results'
+import type { DirectWatchSyncServiceStatus } from '../../lib/direct-watch/service-records'
 
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_TIMEOUT_MS = 90_000
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_POLL_MS = 1500

@@ -6,11 +6,11 @@ import {
   notifyDirectWatchAppVisible,
   requestDirectWatchCoordinatorSync,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
-import type { DirectWatchSyncRequest } from '../../integrations/direct-watch/service-records'
 import { todayValue } from '../../lib/dates'
 import { countStoredDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
+import type { DirectWatchBackgroundSyncResult } from '../../lib/direct-watch/result-records'
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
+import type { DirectWatchSyncRequest } from '../../lib/direct-watch/service-records'
 import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'

@@ -1,19 +1,19 @@
 import { mayBelongToPreviousOwner } from '../../integrations/direct-watch/current-owner-files'
-import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
 import { collectDirectWatchProbeEntryDates } from '../../integrations/direct-watch/inventory'
-import { collectDirectWatchActivityFiles } from '../../integrations/direct-watch/named-files'
-import { getDirectWatchFileKey } from '../../integrations/direct-watch/packets'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
   isDirectWatchRawCacheDelivered,
   loadDirectWatchRawCacheEntries,
 } from '../../integrations/direct-watch/raw-cache'
-import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
-import { getDirectWatchPackets } from '../../integrations/direct-watch/workout-times'
 import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
+import { isDirectWatchPacketOfDay } from '../../lib/direct-watch/entry-dates'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
+import { collectDirectWatchActivityFiles } from '../../lib/direct-watch/named-files'
+import { getDirectWatchFileKey } from '../../lib/direct-watch/packets'
+import type { DirectWatchProbeResult } from '../../lib/direct-watch/result-records'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
+import { getDirectWatchPackets } from '../../lib/direct-watch/workout-times'
 import { isExcludedDay } from '../../privacy/health-data-consent'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'

@@ -9,7 +9,7 @@ import {
 import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchProbeResult,
-} from '../../integrations/direct-watch/result-records'
+} from '../../lib/direct-watch/result-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'

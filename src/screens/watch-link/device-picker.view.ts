@@ -1,6 +1,6 @@
-import type { DirectWatchDevice } from '../../integrations/direct-watch/device-records'
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
+import type { DirectWatchDevice } from '../../lib/direct-watch/device-records'
 import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
+import { isSameDirectWatch } from '../../lib/direct-watch/files-to-acknowledge'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { disableWhileBusy } from '../common/busy-controls'

@@ -1,7 +1,3 @@
-import type {
-  DirectWatchSessionPacket,
-  DirectWatchSessionStatus,
-} from '../../integrations/direct-watch/device-records'
 import {
   addDirectWatchPacketListener,
   addDirectWatchSessionListener,
@@ -9,6 +5,10 @@ import {
   getDirectWatchSyncCoordinatorStatus,
   getDirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/plugin'
+import type {
+  DirectWatchSessionPacket,
+  DirectWatchSessionStatus,
+} from '../../lib/direct-watch/device-records'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
 

@@ -1,4 +1,4 @@
-import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-acknowledge'
+import { isSameDirectWatch } from '../../lib/direct-watch/files-to-acknowledge'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import { saveAcceptedWatchKey } from '../../storage/watch-owners'
 import type { MobileApp } from '../app/mobile-app'

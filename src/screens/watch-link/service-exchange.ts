@@ -3,18 +3,18 @@ import {
   getDirectWatchSyncCoordinatorStatus,
   requestDirectWatchCoordinatorSync,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
-import type {
-  DirectWatchSyncCoordinatorStatus,
-  DirectWatchSyncRequest,
-  DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/service-records'
 import {
   buildDirectWatchWeatherLocationPayload,
   fetchDirectWatchWeatherPayload,
 } from '../../integrations/direct-watch/weather'
-import type { DirectWatchWeatherPayload } from '../../integrations/direct-watch/weather-record'
+import type { DirectWatchBackgroundSyncResult } from '../../lib/direct-watch/result-records'
 import { isDirectWatchSyncAlreadyRunningMessage } from '../../lib/direct-watch/results'
+import type {
+  DirectWatchSyncCoordinatorStatus,
+  DirectWatchSyncRequest,
+  DirectWatchSyncServiceStatus,
+} from '../../lib/direct-watch/service-records'
+import type { DirectWatchWeatherPayload } from '../../lib/direct-watch/weather-record'
 import { getErrorMessage } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'

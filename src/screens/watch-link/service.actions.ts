@@ -4,7 +4,6 @@ import {
   isDirectWatchRuntime,
   stopDirectWatchSyncService,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/service-records'
 import { buildDirectWatchWeatherLocationPayload } from '../../integrations/direct-watch/weather'
 import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {
@@ -12,6 +11,7 @@ import {
   formatDirectWatchServiceSyncMessage,
   isDirectWatchSyncAlreadyRunningMessage,
 } from '../../lib/direct-watch/results'
+import type { DirectWatchSyncServiceStatus } from '../../lib/direct-watch/service-records'
 import { isDirectWatchLinked } from '../../lib/direct-watch/status'
 import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
 import { getErrorMessage } from '../../lib/friendly-error'

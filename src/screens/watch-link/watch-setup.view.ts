@@ -1,5 +1,5 @@
 /** The collapsible setup section of the watch panel, which also contains the buttons for manual syncs. */
-import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/service-records'
+
 import { formatDateTime } from '../../lib/dates'
 import { formatDeviceWorkoutDuration } from '../../lib/device-health/device-health-values'
 import {
@@ -8,6 +8,7 @@ import {
 } from '../../lib/direct-watch/coordinator-texts'
 import { getDirectWatchHistorySyncProgress } from '../../lib/direct-watch/history'
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
+import type { DirectWatchSyncCoordinatorStatus } from '../../lib/direct-watch/service-records'
 import {
   formatDirectWatchServiceRuntime,
   formatDirectWatchUserError,

@@ -1,4 +1,3 @@
-import type { DirectWatchDevice, DirectWatchPairing } from '../../../integrations/direct-watch/device-records'
 import {
   getDirectWatchSessionStatus,
   inspectDirectWatchDevice,
@@ -8,6 +7,7 @@ import {
   stopDirectWatchSession,
   unpairDirectWatchDevice,
 } from '../../../integrations/direct-watch/plugin'
+import type { DirectWatchDevice, DirectWatchPairing } from '../../../lib/direct-watch/device-records'
 import { isDefined } from '../../../lib/guards'
 import type { MobileApp } from '../../app/mobile-app'
 import { runWatchOperation, type WatchOperationResult } from '../watch-operation'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import type { DirectWatchDevice } from '../../../integrations/direct-watch/device-records'
+import type { DirectWatchDevice } from '../../../lib/direct-watch/device-records'
 import { html, setMarkup } from '../../../lib/markup'
 import type { AppState } from '../../common/state'
 import { renderDirectWatchDiagnostics } from './panel.view'

@@ -2,8 +2,8 @@
 import type {
   DirectWatchInspection,
   DirectWatchSessionStatus,
-} from '../../../integrations/direct-watch/device-records'
-import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
+} from '../../../lib/direct-watch/device-records'
+import type { DirectWatchProbeResult } from '../../../lib/direct-watch/result-records'
 import { isAnyStandardDataReadable, isSppResponse } from './texts'
 
 export function formatDirectWatchInspectionMessage(inspection: DirectWatchInspection): string {

@@ -2,8 +2,9 @@
  * The diagnostics panel, in which engineers run each step of the connection to a watch and see the raw
  * responses.
  */
-import type { DirectWatchDevice } from '../../../integrations/direct-watch/device-records'
+
 import { formatDateTime } from '../../../lib/dates'
+import type { DirectWatchDevice } from '../../../lib/direct-watch/device-records'
 import {
   formatDirectWatchBondState,
   formatDirectWatchDeviceId,

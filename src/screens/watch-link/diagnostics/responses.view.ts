@@ -1,14 +1,14 @@
 /** Shows how the watch has responded to each step of the connection. */
 
+import { formatDateTime } from '../../../lib/dates'
 import type {
   DirectWatchInspection,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
-} from '../../../integrations/direct-watch/device-records'
-import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
-import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
-import { formatDateTime } from '../../../lib/dates'
+} from '../../../lib/direct-watch/device-records'
 import { formatDirectWatchBondState } from '../../../lib/direct-watch/device-texts'
+import type { DirectWatchDecryptedPacket } from '../../../lib/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../../../lib/direct-watch/result-records'
 import { html, type Markup } from '../../../lib/markup'
 import { type Fact, renderFacts } from '../facts.view'
 import {

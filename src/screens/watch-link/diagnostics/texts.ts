@@ -1,13 +1,13 @@
 /** Texts that describe the responses of a watch to engineers. */
 
+import { formatDateTime } from '../../../lib/dates'
 import type {
   DirectWatchInspection,
   DirectWatchSessionStatus,
-} from '../../../integrations/direct-watch/device-records'
-import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
-import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
-import type { DirectWatchSyncServiceStatus } from '../../../integrations/direct-watch/service-records'
-import { formatDateTime } from '../../../lib/dates'
+} from '../../../lib/direct-watch/device-records'
+import type { DirectWatchDecryptedPacket } from '../../../lib/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../../../lib/direct-watch/result-records'
+import type { DirectWatchSyncServiceStatus } from '../../../lib/direct-watch/service-records'
 import { isDefined } from '../../../lib/guards'
 
 type TextPart = string | false | null | undefined | 0

@@ -1,5 +1,5 @@
-import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
+import { normalizeIsoString } from '../timestamp-utils'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import { isMeaningfulDirectWatchNumber } from './values'
 

@@ -1,7 +1,7 @@
-import { getWorkoutTotals } from '../../lib/device-health/workouts/workout-records'
-import { isDefined } from '../../lib/guards'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import { getWorkoutTotals } from '../device-health/workouts/workout-records'
+import { isDefined } from '../guards'
 import { collectDirectWatchAckFileIds } from './complete-files'
 import { buildDirectWatchSamples } from './day-samples'
 import {

@@ -1,5 +1,5 @@
-import { isDefined } from '../../lib/guards'
 import type { HeartRateSummary, OxygenSaturationSummary } from '../../types/device-health'
+import { isDefined } from '../guards'
 import { getDirectWatchSampleEntryDate, getDirectWatchSamplesForEntryDate } from './entry-dates'
 import { parseDirectWatchFreestyleV3WorkoutSamples } from './freestyle-samples'
 import type { DirectWatchActivitySample, DirectWatchDecryptedPacket } from './packet-record'

@@ -10,14 +10,14 @@ import {
   RUN_DETAILS,
   RUN_SUMMARY,
 } from '../../../tests/watch-reading'
-import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
-import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
   listDirectWatchFilesToAcknowledge,
   markDirectWatchRawCacheAcked,
   markDirectWatchRawCacheDelivered,
-} from './raw-cache'
+} from '../../integrations/direct-watch/raw-cache'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import type { DirectWatchDecryptedPacket } from './packet-record'
 
 const WATCH = 'AA:BB'
 const [MARCH_4, MARCH_5] = ['2025-03-04', '2025-03-05']

@@ -1,10 +1,7 @@
-import {
-  getDirectWatchActivityEntryDate,
-  getDirectWatchTimestampEntryDate,
-} from '../../lib/direct-watch/file-dates'
-import { isDefined } from '../../lib/guards'
-import { groupBy } from '../../lib/lists'
-import { memoize } from '../../lib/memoize'
+import { isDefined } from '../guards'
+import { groupBy } from '../lists'
+import { memoize } from '../memoize'
+import { getDirectWatchActivityEntryDate, getDirectWatchTimestampEntryDate } from './file-dates'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,

@@ -1,5 +1,5 @@
-import { isFiniteNumber, isOneOf, isRecord } from '../../lib/guards'
-import { isPositiveNumber } from '../../lib/text'
+import { isFiniteNumber, isOneOf, isRecord } from '../guards'
+import { isPositiveNumber } from '../text'
 
 /**
  * Validates the data of the native plugin. A value of an unexpected type becomes null, undefined or a default

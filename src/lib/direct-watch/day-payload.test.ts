@@ -9,8 +9,8 @@ import {
   NIGHT,
   RUN_DETAILS,
 } from '../../../tests/watch-reading'
+import { collectDirectWatchInventoryEntryDates } from '../../integrations/direct-watch/inventory'
 import { buildDirectWatchDailySyncPayload } from './day-payload'
-import { collectDirectWatchInventoryEntryDates } from './inventory'
 import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'

@@ -1,6 +1,6 @@
-import { compareText } from '../../lib/compare-text'
-import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceWorkoutSample } from '../../types/device-health'
+import { compareText } from '../compare-text'
+import { normalizeIsoString } from '../timestamp-utils'
 import { isDirectWatchDayDetailFile } from './entry-dates'
 import { getDirectWatchWorkoutActivitySamples } from './freestyle-samples'
 import type {

@@ -1,4 +1,4 @@
-import { normalizeIsoString } from '../../lib/timestamp-utils'
+import { normalizeIsoString } from '../timestamp-utils'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,

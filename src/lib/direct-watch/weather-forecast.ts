@@ -1,5 +1,5 @@
 /** Converts the responses of the weather services to the format of the watch. */
-import { isRecord } from '../../lib/guards'
+import { isRecord } from '../guards'
 import type {
   DirectWatchCurrentWeather,
   DirectWatchDailyWeather,

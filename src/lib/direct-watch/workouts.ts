@@ -1,19 +1,19 @@
-import { compareText } from '../../lib/compare-text'
-import {
-  getDeviceWorkoutProfile,
-  getMissingDeviceWorkoutMetrics,
-} from '../../lib/device-health/workouts/workout-profiles'
-import { MAX_WORKOUT_MINUTES } from '../../lib/device-health/workouts/workout-records'
-import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
-import { isDefined } from '../../lib/guards'
-import { groupBy } from '../../lib/lists'
-import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type {
   DeviceWorkout,
   DeviceWorkoutSample,
   DeviceWorkoutsPayload,
   RawHealthPayload,
 } from '../../types/device-health'
+import { compareText } from '../compare-text'
+import {
+  getDeviceWorkoutProfile,
+  getMissingDeviceWorkoutMetrics,
+} from '../device-health/workouts/workout-profiles'
+import { MAX_WORKOUT_MINUTES } from '../device-health/workouts/workout-records'
+import { isDefined } from '../guards'
+import { groupBy } from '../lists'
+import { normalizeIsoString } from '../timestamp-utils'
+import { getDirectWatchActivityEntryDate } from './file-dates'
 import { isFreestyleFile } from './freestyle-samples'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'

@@ -1,5 +1,5 @@
-import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { RawHealthPayload } from '../../types/device-health'
+import { normalizeIsoString } from '../timestamp-utils'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
 

@@ -1,4 +1,4 @@
-import { isDefined } from '../../lib/guards'
+import { isDefined } from '../guards'
 import { getDirectWatchFileKey } from './packets'
 import type { DirectWatchRawCacheEntry } from './raw-cache-entry'
 import { type DirectWatchRawCacheFile, isSameDirectWatchFileState } from './raw-cache-file'

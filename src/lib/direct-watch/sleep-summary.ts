@@ -1,10 +1,10 @@
+import type { SleepSummary } from '../../types/device-health'
 import {
   chooseDeviceHealthSleepDuration,
   getDeviceHealthSleepStageTotalMinutes,
   WATCH_SLEEP_MIN_MEANINGFUL_MINUTES,
-} from '../../lib/device-health/day/device-health-sleep'
-import { normalizeIsoString } from '../../lib/timestamp-utils'
-import type { SleepSummary } from '../../types/device-health'
+} from '../device-health/day/device-health-sleep'
+import { normalizeIsoString } from '../timestamp-utils'
 import { getDirectWatchTimestampMs, isDirectWatchSleepFile } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import { isMeaningfulDirectWatchNumber, normalizeSleepMetric } from './values'

@@ -1,5 +1,5 @@
-import { compareText } from '../../lib/compare-text'
-import { isDefined } from '../../lib/guards'
+import { compareText } from '../compare-text'
+import { isDefined } from '../guards'
 import type { DirectWatchActivityFile } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchPackets } from './workout-times'

@@ -1,4 +1,4 @@
-import { isDefined } from '../../lib/guards'
+import { isDefined } from '../guards'
 import { getDirectWatchTimestampMs } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
