@@ -17,15 +17,15 @@ import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/tra
 import { describeDayStatus } from '../../common/not-loaded.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
-import { renderCoachDiaryForm } from './coach-diary-form.view'
-import { renderAthleteCoachDayNote } from './coach-responses.view'
-import { renderExecutionDayAnalyticsCard } from './day-analytics.view'
-import { renderReportedSession } from './reported-session.view'
 import {
   renderAthleteExecutionSession,
   type SessionCardOptions,
   type SessionCardState,
-} from './session-card.view'
+} from '../report/session-card.view'
+import { renderCoachDiaryForm } from './coach-diary-form.view'
+import { renderAthleteCoachDayNote } from './coach-responses.view'
+import { renderExecutionDayAnalyticsCard } from './day-analytics.view'
+import { renderReportedSession } from './reported-session.view'
 
 interface PlanDay extends ExecutionPlanGroup {
   /** The coach's entries about this day, newest first. */

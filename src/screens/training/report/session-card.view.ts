@@ -19,17 +19,17 @@ import {
   type DeviceWorkoutsOfDay,
   renderAthleteSessionDeviceWorkoutLinkSelect,
 } from '../device-workout-links.view'
-import { renderExecutionBlockForm } from '../report/block-report-form.view'
-import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
-import { getReportVersion, isDraftOutdated } from '../report/report-version'
+import { renderAthleteCoachResponsesForSession } from '../results/coach-responses.view'
+import { renderExecutionBlockForm } from './block-report-form.view'
+import { renderAthleteSessionDiaryEditor } from './diary-editor.view'
+import { getReportVersion, isDraftOutdated } from './report-version'
 import {
   getSessionReportState,
   hasReportDraft,
   REPORT_STATUSES,
   type SessionReportState,
   type SessionReportStatus,
-} from '../report/session-report-state'
-import { renderAthleteCoachResponsesForSession } from './coach-responses.view'
+} from './session-report-state'
 
 export type SessionCardState = Pick<
   AppState,

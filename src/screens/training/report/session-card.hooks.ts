@@ -7,7 +7,7 @@ import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { scrollToAndFocus } from '../../common/scroll-to'
 import { keepInPlace } from '../keep-in-place'
-import { getSessionReportState, REPORT_STATUSES } from '../report/session-report-state'
+import { getSessionReportState, REPORT_STATUSES } from './session-report-state'
 
 const KEY = 'data-execution-session-key'
 
