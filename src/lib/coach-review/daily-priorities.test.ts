@@ -115,6 +115,21 @@ test('lists a red readiness first among athletes of the same priority, and gives
   ])
 })
 
+test.each<[string, string, string[], string[]]>([
+  [
+    'first among three reasons of a red readiness',
+    'red',
+    ['fever', 'illness', 'general_feeling', 'pain'],
+    ['Отмечена боль · Отмечена повышенная температура · Есть симптомы болезни.'],
+  ],
+  ['as the only reason of a yellow readiness', 'yellow', ['fatigue', 'pain_reported'], ['Отмечена боль.']],
+  ['only if the athlete has reported it', 'yellow', ['fatigue'], []],
+])('names pain %s', (_, status, codes, reasons) => {
+  const entry = { athleteId: 'athlete', entryDate: DAY, status, explanation: codes.map(code => ({ code })) }
+  const readinessHistory = [entry as unknown as ReadinessEntry]
+  expect(build({ assignedPlans: [], readinessHistory }).rows[0]?.reasons).toEqual(reasons)
+})
+
 test('sorts the team by priority and counts the athletes for each filter', () => {
   const names = ['Юля', 'Ёлка', 'Егор', 'Жанна', 'Борис', 'Анна']
   const athletes = names.map(fullName => ({ athleteId: fullName, fullName }))

@@ -6,6 +6,7 @@ import { readinessLocale } from '../copy-language'
 import { todayValue } from '../dates'
 import { groupBy, uniqueById } from '../lists'
 import { memoizeVariants } from '../memoize'
+import { getReadinessReasonLabel } from '../readiness/readiness-policy-texts'
 import { mobileReadinessReasonLabels } from '../readiness/readiness-state'
 import { withFullStop } from '../text'
 import { isDayLoaded } from '../training/day-coverage'
@@ -118,9 +119,7 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
     signal => signal.athleteId,
   )
   const unread = new Set(input.unreadAthleteIds)
-  const red = (input.readinessHistory ?? []).filter(
-    ({ entryDate, status }) => entryDate === selectedDate && status === 'red',
-  )
+  const readinessOfDay = (input.readinessHistory ?? []).filter(({ entryDate }) => entryDate === selectedDate)
   const isReported = createReportLookup(input)
   const priorities = [...new Map(input.athletes.map(athlete => [athlete.athleteId, athlete])).values()]
     .map(athlete => {
@@ -131,7 +130,7 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
       // Counts no report as missing if the day is in the future or if the athlete's reports aren't loaded.
       const isUndecided = selectedDate > input.today || unread.has(athlete.athleteId)
       const missing = isUndecided ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
-      const readiness = red.find(({ athleteId }) => athleteId === athlete.athleteId)
+      const readiness = readinessOfDay.find(({ athleteId }) => athleteId === athlete.athleteId)
       return buildPriority(athlete, selectedDate, ownSignals, missing.length, readiness)
     })
     .sort(comparePriorities)
@@ -160,7 +159,7 @@ function buildPriority(
   date: string,
   signals: readonly CoachDiaryInboxSignal[],
   missingReportCount: number,
-  redReadiness: ReadinessEntry | undefined,
+  readiness: ReadinessEntry | undefined,
 ): CoachDailyPriority {
   const unanswered = signals.filter(({ status }) => status === 'needs_response').sort(compareUnanswered)
   const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
@@ -172,11 +171,11 @@ function buildPriority(
     hasUrgentResponse: unanswered.some(isUrgent),
     missingReportCount,
     modifiedReportCount: changed.length,
-    isReadinessRed: redReadiness !== undefined,
+    isReadinessRed: readiness?.status === 'red',
     responseSignalId: unanswered[0]?.id ?? null,
     reasons: [
       ...explainUnanswered(unanswered),
-      ...explainReadiness(redReadiness),
+      ...explainReadiness(readiness),
       ...(missingReportCount > 0
         ? [`Не получен отчёт по тренировкам: ${missingReportCount}. ${NOT_MARKED_AS_MISSED}`]
         : []),
@@ -185,11 +184,15 @@ function buildPriority(
   }
 }
 
-/** Returns the most important reasons for a red readiness. */
+/** Returns the most important reasons for a red readiness, pain first. For any other status, returns only pain. */
 function explainReadiness(entry: ReadinessEntry | undefined): string[] {
   if (!entry?.explanation.length) return []
-  const reasons = new Set(mobileReadinessReasonLabels(entry, readinessLocale()))
-  return [withFullStop([...reasons].slice(0, MAX_REASONS).join(' · '))]
+  const locale = readinessLocale()
+  const labels = mobileReadinessReasonLabels(entry, locale)
+  const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
+  const pain = labels.filter(label => label === painLabel)
+  const reasons = new Set(entry.status === 'red' ? [...pain, ...labels] : pain)
+  return reasons.size > 0 ? [withFullStop([...reasons].slice(0, MAX_REASONS).join(' · '))] : []
 }
 
 /** Returns the number of reports that need a response, and only the most serious problem in them. */
