@@ -68,9 +68,13 @@ export function renderExecutionExerciseReadonly(
 }
 
 function renderBlockLoad(execution: BlockExecution): Markup {
-  const { actualLoad, calculation, item, plannedLoad: planned } = execution
+  const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation
-  return html`<details class="block-load" data-keep="load ${item.plan.id} ${item.block.id}">
+  const isCorrected = Boolean(result?.latestCorrection)
+  // Opens the details of a corrected block, because the values would otherwise look like the athlete's own.
+  // The number of corrections is part of `data-keep`, so that a new correction opens closed details.
+  const version = isCorrected ? ` corrected ${result?.corrections?.length ?? 0}` : ''
+  return html`<details class="block-load" ${isCorrected && 'open'} data-keep="load ${item.plan.id} ${item.block.id}${version}">
     <summary>План / факт / Δ
     <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></summary>
     <small>${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>

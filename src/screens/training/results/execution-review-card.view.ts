@@ -27,6 +27,9 @@ import {
   isDayLoaded,
   isOutcomeKnown,
 } from '../../../lib/training/day-coverage'
+import { getExecutionDayNoteForGroups } from '../../../lib/training/plans/day-notes'
+import { getExecutionPlanGroups } from '../../../lib/training/plans/plan-selectors'
+import type { HasSnapshot } from '../../../types/snapshot'
 import type { CoachDayData } from '../../../types/training-day'
 import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'
@@ -71,7 +74,7 @@ export function renderCoachExecutionReviewSummary(
           describeNotLoaded(state).toLowerCase(),
         )
       }
-      ${renderCoachDayCommentBlocks(dayData, isKnown)}
+      ${renderCoachDayCommentBlocks(dayData, isKnown ? listNotesOfOpenReports(state, dayData) : [])}
     </section>
     ${!isLoaded && isKnown && renderEmpty(describeNotLoaded(state), '')}
     ${
@@ -125,15 +128,29 @@ export function renderCoachExecutionReviewMetric(
   return html`<p class="tile ${tone}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
 }
 
+/**
+ * Returns the athlete's notes about the sessions whose reports are visible below: those of the first plan,
+ * without cancelled sessions. The reports of other plans are collapsed.
+ */
+function listNotesOfOpenReports(state: HasSnapshot, { plans }: CoachDayData): string[] {
+  const [first] = getExecutionPlanGroups(plans)
+  if (!first) return []
+  const day = { ...first.plan.day, cancelledSessions: [] }
+  return splitNotes(getExecutionDayNoteForGroups(state, [{ plan: { ...first.plan, day } }]))
+}
+
+const splitNotes = (notes: string): string[] => notes.split('\n\n')
+
 /** Renders the comments of the athlete and the coach about the day. */
 function renderCoachDayCommentBlocks(
   { athleteExecutionNote, coachNote, latestDiaryEntry }: CoachDayData,
-  areReportsShown: boolean,
+  notesOfOpenReports: readonly string[],
 ): Markup {
-  const note = areReportsShown
-    ? html`${athleteExecutionNote.split('\n\n').map((text, index) => html`${index > 0 && '\n\n'}${renderSessionNote(text)}`)}`
-    : athleteExecutionNote
-  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', note)}${
+  const notes = splitNotes(athleteExecutionNote).map(
+    (note, index) =>
+      html`${index > 0 && '\n\n'}${renderSessionNote(note, notesOfOpenReports.includes(note))}`,
+  )
+  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', html`${notes}`)}${
     latestDiaryEntry && renderComment('Комментарий тренера', coachNote)
   }`
 }
@@ -146,13 +163,13 @@ const SESSION_NOTE =
   /^((?:(?!комментарий: ).)+?: )((?:(?!комментарий: ).)*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s
 
 /**
- * Renders the athlete's notes about one session. Only the pain and the comment are visible, because the
- * report below shows the other answers.
+ * Renders the athlete's notes about one session. If the report below is open, only the pain and the comment
+ * are visible, because the report shows the other answers.
  */
-function renderSessionNote(note: string): Markup {
+function renderSessionNote(note: string, isReportOpen: boolean): Markup {
   const [, name, answers, pain, comment] = SESSION_NOTE.exec(note) ?? []
   if (!pain && !comment) return html`${note}`
-  return html`${name}<span class="for-readers">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
+  return html`${name}<span class="${isReportOpen && 'for-readers'}">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
 }
 
 function renderComment(title: string, text: Markup | string): Markup {

@@ -16,8 +16,9 @@ import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'
 import type { HistoryCoverage, MobileDataSnapshot } from '../../../types/snapshot'
 import type { PendingSyncAction } from '../../../types/sync'
-import type { AdaptedBlock, AdaptedPlan } from '../../../types/training'
+import type { AdaptedBlock, AdaptedPlan, ExecutionResult } from '../../../types/training'
 import { loadStoredState } from '../../app/stored-state'
+import { captureElementStates, type ElementStates, restoreElementStates } from '../../common/element-state'
 import { type AppState, createAppState } from '../../common/state'
 import { createMobilePlansUiState, type PlansUiState } from '../plans-ui-state'
 import { renderResultsScreen } from './results.view'
@@ -298,9 +299,61 @@ test.each<[string, string, string]>([
 ])('shows %s above the report of a session', (_, notes, expected) => {
   const executionResults = [resultOf('strength', { athleteId: 'anna', notes })]
   const { page } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  expect(readVisibleNote(page)).toBe(expected)
+})
+
+/** Returns the athlete's comment above the reports, without the parts that only screen readers get. */
+function readVisibleNote(page: HTMLElement): string | undefined {
   const note = page.querySelector('.day-comment .quote')
   for (const hidden of note?.querySelectorAll('.for-readers') ?? []) hidden.remove()
-  expect(note?.textContent).toBe(expected)
+  return note?.textContent
+}
+
+test('shows all answers above a closed report, which belongs to a second plan or to a cancelled session', () => {
+  const listSession = (blockId: string) => [sessionOf([blockOf(blockId)])]
+  const firstDay = { sessions: listSession('open'), cancelledSessions: listSession('cancelled') }
+  const assignedPlans = [
+    planOf(firstDay, { athleteId: 'anna' }),
+    planOf({ sessions: listSession('second') }, { athleteId: 'anna', id: 'plan 2' }),
+  ]
+  const reportOf = (comment: string, assignedPlanId: string) =>
+    resultOf(comment, {
+      assignedPlanId,
+      notes: serializeAthleteSessionDiary({ blockers: ['fatigue'], comment }),
+    })
+  const executionResults = [
+    reportOf('open', 'plan'),
+    reportOf('cancelled', 'plan'),
+    reportOf('second', 'plan 2'),
+  ]
+  const { page } = render(COACH, { athletes: ROSTER, assignedPlans, executionResults })
+  expect(readVisibleNote(page)?.split('\n\n')).toEqual([
+    'утро: open',
+    expect.stringMatching(/помешало: Усталость · комментарий: cancelled$/),
+    expect.stringMatching(/помешало: Усталость · комментарий: second$/),
+  ])
+})
+
+test('opens the details of a block if a coach’s correction arrives, and lets the coach close them', () => {
+  const report = resultOf('strength', { athleteId: 'anna' })
+  const latestCorrection = { actorName: 'Сергей' }
+  const renderReport = (fields: Partial<ExecutionResult>, states?: ElementStates) => {
+    const executionResults = [{ ...report, ...fields }]
+    const { page } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+    if (states) restoreElementStates(page, states)
+    const details = page.querySelector<HTMLDetailsElement>('.block-load')
+    if (!details) throw new Error('No details')
+    return { details, page }
+  }
+  const before = renderReport({})
+  expect(before.details.open).toBe(false)
+
+  const corrected = renderReport({ latestCorrection }, captureElementStates(before.page))
+  expect(corrected.details.textContent).toContain('исправлено тренером: Сергей')
+  expect(corrected.details.open).toBe(true)
+
+  corrected.details.open = false
+  expect(renderReport({ latestCorrection }, captureElementStates(corrected.page)).details.open).toBe(false)
 })
 
 test('shows "not done" to a coach only if the device data is loaded, because a watch can confirm the training', () => {
