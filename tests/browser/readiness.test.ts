@@ -71,6 +71,18 @@ test('saving the readiness form opens a collapsed section and focuses the first 
   await expect.poll(() => page.locator(':focus').getAttribute('name')).toBe('restingHr')
 })
 
+test('the three number fields stay in one line if one of them is invalid', async () => {
+  const { page } = await run.visit({ as: 'timur@kaldrin.example' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openReadiness(page)
+  await fillIn(page, { ...FIRST_HALF, ...SECOND_HALF, 'Вес, кг': '7' })
+  await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
+  await page.getByText('Проверьте значение этого поля.').waitFor()
+  const labels = ['Пульс покоя', 'Вес, кг', 'Сон, часов']
+  const tops = await Promise.all(labels.map(label => getTop(page.getByLabel(label))))
+  expect(new Set(tops).size).toBe(1)
+})
+
 test('opening or editing the readiness form scrolls to its first question, and saving scrolls to the result', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
   await page.setViewportSize({ width: 360, height: 740 })
