@@ -6,13 +6,14 @@ export function renderScoreRing(score: number | null | undefined): Markup {
   return html`<span class="ring" style="--value: ${score ?? 0}">${score ?? '-'}</span>`
 }
 
-const formatDayOfMonth = createDayFormat({ day: 'numeric' })
-const formatMonth = createDayFormat({ month: 'short' })
+/** Formats a date as "5 мар.". Without the day, the month would be "март". */
+const formatDayAndMonth = createDayFormat({ day: 'numeric', month: 'short' })
 
 /**
  * Renders day and month like a calendar sheet. Screen readers skip the badge, so write the whole date beside
  * it.
  */
 export function renderDateBadge(date: string | null): Markup {
-  return html`<span class="date-badge" aria-hidden="true">${formatDayOfMonth(date)} <small>${formatMonth(date)}</small></span>`
+  const [day, month] = formatDayAndMonth(date).split(/\s/)
+  return html`<span class="date-badge" aria-hidden="true">${day} <small>${month}</small></span>`
 }
