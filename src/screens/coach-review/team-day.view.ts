@@ -168,12 +168,12 @@ export function getPriorityColors(
 }
 
 /**
- * Renders the readiness status. A green status is only for screen readers if reported pain or an unanswered
- * report has made the score gray.
+ * Renders the readiness status in its own color. A green status is only for screen readers if reported pain or
+ * an unanswered report has made the score gray.
  */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
-  return html`<p class="priority-lead ${isHidden ? 'for-readers' : scoreClass}">${formatReadinessStatus(status)}</p>`
+  return html`<p class="priority-lead ${isHidden ? 'for-readers' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
 }
 
 /**
