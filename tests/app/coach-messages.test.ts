@@ -41,7 +41,7 @@ it('removes the button of a confirmed prescription even if the refresh after it 
   expect(app.has(CONFIRM)).toBe(false)
 })
 
-it('shows an order to stop contact training at the top of the screens until the athlete confirms it', async () => {
+it('shows an order to stop contact training on “Главная” until the athlete confirms it, and longer on “Факт”', async () => {
   const app = await startApp({ as: 'athlete' })
   await answerYesterday(app, 'stop_contact_work', 'Утром к врачу')
   await app.wait(1000)
@@ -60,6 +60,10 @@ it('shows an order to stop contact training at the top of the screens until the 
   await app.press('[data-coach-decision=stop_contact_work] [data-ack-coach-response]')
   await app.press('[data-screen=dashboard]')
   expect(app.has('[data-standing-stop]')).toBe(false)
+
+  await app.press('[data-screen=results]')
+  expect(getFirstCard()).toContain('Утром к врачу')
+  expect(app.has('[data-standing-stop] button')).toBe(false)
 })
 
 it('loads the latest past day first on a new phone, as it may have an order to stop contact training', async () => {

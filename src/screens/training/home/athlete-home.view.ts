@@ -40,7 +40,7 @@ import {
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
-import { renderUnacknowledgedStops } from '../contact-stops.view'
+import { renderContactStops } from '../contact-stops.view'
 import { getDayWithQueuedReports } from './day-with-queued-reports'
 
 const MAX_SHOWN_FACTORS = 3
@@ -66,7 +66,7 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
       <h2>Главная</h2>
       <p>${formatDate(today)}${nextStart && html`<span class="for-readers"> · старт через ${daysUntil(nextStart.competitionStartDate)} дн.</span>`}</p>
     </header>
-    ${renderUnacknowledgedStops(state)}
+    ${renderContactStops(getUnacknowledgedContactStops(state))}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }

@@ -4,6 +4,7 @@ import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
+import { getActiveContactStops } from '../../../lib/diary/contact-stops'
 import { html, type Markup } from '../../../lib/markup'
 import { getReadinessEntryForDate } from '../../../lib/readiness/readiness-day'
 import { hasCorrectableReport } from '../../../lib/training/day/block-executions'
@@ -27,7 +28,7 @@ import { describeNotLoaded, renderEmptyOrNotLoaded } from '../../common/not-load
 import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { NEWER_ANSWERS_PENDING_MESSAGE } from '../../readiness/readiness-trend.view'
-import { renderUnacknowledgedStops } from '../contact-stops.view'
+import { renderContactStops } from '../contact-stops.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
 import type { PlansUiState } from '../plans-ui-state'
@@ -76,7 +77,7 @@ export function renderAthleteExecutionScreen(
       <h2>Выполнение заданий</h2>
       <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeNotLoaded(state).toLowerCase()}</p>
     </header>
-    ${selectedDate === today && renderUnacknowledgedStops(state)}
+    ${selectedDate === today && renderContactStops(getActiveContactStops(state))}
     <section class="day-choice" aria-label="Выбор дня">
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
     </section>
