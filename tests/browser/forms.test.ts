@@ -36,7 +36,7 @@ const FORMS: FormCase[] = [
     tab: 'Факт',
     open: [
       `${REPORT}:nth-of-type(2) > summary`,
-      '[data-diary-completion=modified]',
+      '[data-diary-completion=partial]',
       '[data-diary-blocker=pain_or_restriction]',
     ],
     form: `${REPORT}[open]`,

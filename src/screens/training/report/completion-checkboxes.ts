@@ -52,13 +52,13 @@ export function undoCompletionOfCheckboxes(diary: HTMLElement, session: HTMLElem
 
 /**
  * True if a checkbox that the athlete has just changed contradicts the completion: a checked one contradicts
- * "missed", an unchecked one "completed".
+ * "missed", an unchecked one "completed" and "modified".
  */
 export function contradictsCompletion(
   [completion]: readonly string[],
   { checked }: HTMLInputElement,
 ): boolean {
-  return completion === (checked ? 'missed' : 'completed')
+  return checked ? completion === 'missed' : completion === 'completed' || completion === 'modified'
 }
 
 function isUnchanged(form: HTMLFormElement): boolean {

@@ -55,14 +55,20 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     })
   }
 
+  let releasedCompletion: string | undefined
   for (const checkbox of findCompletionCheckboxes(session)) {
     checkbox.addEventListener('change', () => {
-      if (contradictsCompletion(readPressedValues(diary, 'data-diary-completion'), checkbox)) {
-        keepInPlace(checkbox, () => {
-          setPressed(diary, 'data-diary-completion', [])
-          updateAndSave()
-        })
-      }
+      const pressed = readPressedValues(diary, 'data-diary-completion')
+      // Restores "modified" if the athlete has unchecked an exercise by mistake and checks it again. Otherwise
+      // the session would be reported as done by plan.
+      const isRestored =
+        pressed.length === 0 && releasedCompletion === 'modified' && isCompletionKnown(session)
+      if (!isRestored && !contradictsCompletion(pressed, checkbox)) return
+      releasedCompletion = pressed[0]
+      keepInPlace(checkbox, () => {
+        setPressed(diary, 'data-diary-completion', isRestored ? ['modified'] : [])
+        updateAndSave()
+      })
     })
   }
 

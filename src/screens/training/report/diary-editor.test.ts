@@ -114,7 +114,8 @@ test.each([
   ['completed', ['exerciseCompleted:squat'], 'partial'],
   ['completed', ['exerciseCompleted:squat', 'exerciseCompleted:squat'], 'completed'],
   ['missed', ['completed'], 'partial'],
-  ['modified', ['completed'], 'modified'],
+  ['modified', ['completed'], 'partial'],
+  ['modified', ['completed', 'completed'], 'modified'],
 ])(
   'answer "%s", then a click on the checkboxes %j: the completion is "%s"',
   (answer, checkboxes, completion) => {
@@ -122,7 +123,7 @@ test.each([
     press(answer)
     for (const name of checkboxes) find(`[name="${name}"]`).click()
     expect(read()?.completion).toBe(completion)
-    expect(loadFormDraft(scope)?.['completionChosen']).toBe(answer === 'modified')
+    expect(loadFormDraft(scope)?.['completionChosen']).toBe(completion === 'modified')
   },
 )
 
