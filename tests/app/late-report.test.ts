@@ -76,9 +76,17 @@ it('shows that a draft is only on the phone if its session was cancelled', async
   await changeSession(app, 'cancelled', 0)
   await app.press('[data-refresh]')
 
-  expect(app.text('[data-cancelled-session]')).toContain(
+  expect(app.text('[data-cancelled-session][open]')).toContain(
     'Ваш отчёт сохранён на телефоне, тренер его не видит.',
   )
+})
+
+it('opens the card of a cancelled session if the coach has given a reason', async () => {
+  const app = await openCard()
+  await changeSession(app, 'cancelled', 0, 'Зал закрыт')
+  await app.press('[data-refresh]')
+
+  expect(app.text('[data-cancelled-session][open]')).toContain('Зал закрыт')
 })
 
 it('opens the latest values of a report that was rejected twice', async () => {
@@ -182,14 +190,19 @@ async function reportOffline(): Promise<TestApp> {
 }
 
 /** Changes the status of the first session as the coach, on another device. */
-async function changeSession(app: TestApp, status: string, expectedRevision: number): Promise<void> {
+async function changeSession(
+  app: TestApp,
+  status: string,
+  expectedRevision: number,
+  reason = '',
+): Promise<void> {
   const plans = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.assignedPlans ?? []
   const plan = plans.find(({ id }) => id === PLAN) as AssignedPlan
   const session = [...plan.day.sessions, ...(plan.day.cancelledSessions ?? [])].sort(
     (left, right) => left.orderIndex - right.orderIndex,
   )[0]
   const path = `/plans/assigned/${PLAN}/sessions/${session?.id}/status`
-  await app.elsewhere('coach', `PATCH ${path}`, { status, expectedRevision })
+  await app.elsewhere('coach', `PATCH ${path}`, { status, expectedRevision, reason })
 }
 
 async function fetchReportedMinutes(app: TestApp): Promise<number[]> {

@@ -17,14 +17,17 @@ import { renderExecutionExerciseReadonly } from './reported-blocks.view'
 
 /**
  * Renders the cancelled sessions of a day without a button to restore them. Tells athletes if their report of
- * a cancelled session was not sent.
+ * a cancelled session was not sent. For athletes, a card with this text or with the coach's reason is open.
  */
 export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan: AssignedPlan): Markup {
   const { cancelled } = sessionCancellationCopy[readinessLocale()]
   const sessions = plan.day.cancelledSessions ?? []
-  return html`${sessions.map(
-    session => html`<details
+  const isAthlete = state.session.user?.role === 'athlete'
+  return html`${sessions.map(session => {
+    const isUnsent = hasQueuedReport(state, plan, session) || hasReportDraft(state, plan, session)
+    return html`<details
       class="card is-cancelled"
+      ${isAthlete && (isUnsent || session.cancellationReason) && 'open'}
       data-keep="cancelled ${plan.id} ${session.id} ${session.statusRevision ?? 0}"
       data-assigned-plan-id="${plan.id}"
       data-cancelled-session="${session.id}"
@@ -32,11 +35,11 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
     >
       <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
       <div class="stack">
-        ${(hasQueuedReport(state, plan, session) || hasReportDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне, тренер его не видит. Его можно отправить, когда тренер восстановит тренировку.</p>`}
+        ${isUnsent && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне, тренер его не видит. Его можно отправить, когда тренер восстановит тренировку.</p>`}
         ${renderCancelledPlanSessionContent(state, plan, session)}
       </div>
-    </details>`,
-  )}`
+    </details>`
+  })}`
 }
 
 type HasQueue = Pick<AppState, 'queue' | 'session'>
