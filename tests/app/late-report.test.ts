@@ -89,6 +89,20 @@ it('opens the card of a cancelled session if the coach has given a reason', asyn
   expect(app.text('[data-cancelled-session][open]')).toContain('Зал закрыт')
 })
 
+it('says that the coach has removed a training session with a draft, and can still send its report', async () => {
+  const app = await openCard()
+  await app.press('[data-diary-completion="completed"]')
+  await app.elsewhere('coach', `DELETE /plans/assigned/${PLAN}`)
+  await app.press('[data-refresh]')
+  expect(app.text(`${CARD} > summary .chip`)).toBe('Архив · Черновик на телефоне')
+  expect(app.text(CARD)).toContain('Тренер убрал эту тренировку')
+
+  await app.press(SAVE)
+  expect(app.text(`${CARD} > summary .chip`)).toBe('Архив · Отчёт сохранён')
+  expect(app.text(CARD)).not.toContain('Тренер убрал эту тренировку')
+  expect(await fetchReportedMinutes(app)).not.toEqual([])
+})
+
 it('opens the latest values of a report that was rejected twice', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)

@@ -226,6 +226,18 @@ describe.each(Object.entries(CASES))(
   },
 )
 
+test('a queued report of a plan that the coach has removed has the same progress on both screens of the athlete', () => {
+  const session = SESSIONS['with exercises']
+  const removedPlan = planOf({ sessions: [session] }, { athleteId: 'anna', status: 'archived' })
+  const queue = reportOf(session, { ...planned, completion: 'completed' }).map(payload =>
+    createPendingAction('execution', payload, ATHLETE.id, ATHLETE.role),
+  )
+  expect(readAthleteScreens({ data: { assignedPlanHistory: [removedPlan] }, queue })).toEqual({
+    Главная: { status: 'Ожидает отправки', done: '2/2' },
+    Факт: { done: '2/2' },
+  })
+})
+
 type Shown = Partial<Omit<AppState, 'data'>> & { data: Partial<MobileDataSnapshot> }
 
 function renderPage(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Shown): HTMLElement {

@@ -22,7 +22,7 @@ import { athleteExecutionSessionKey } from '../../../lib/training/report/executi
 import { saveFormDraft } from '../../../storage/form-drafts'
 import { createPendingAction } from '../../../sync/pending-action'
 import type { PendingSyncAction } from '../../../types/sync'
-import type { ExecutionResult } from '../../../types/training'
+import type { AssignedPlan, ExecutionResult } from '../../../types/training'
 import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { renderAthleteExecutionSession, type SessionCardState } from './session-card.view'
 
@@ -72,10 +72,11 @@ interface CardState {
   queued?: PendingSyncAction[]
   isEdited?: boolean
   isHistorical?: boolean
+  planStatus?: AssignedPlan['status']
 }
 
 function render(
-  { results = [], queued = [], isEdited = false, isHistorical = false }: CardState,
+  { results = [], queued = [], isEdited = false, isHistorical = false, planStatus = 'active' }: CardState,
   shown = session,
 ): void {
   const state: SessionCardState = {
@@ -89,7 +90,10 @@ function render(
     queue: queued,
   }
   const options = { isHistorical, deviceWorkouts: [], deviceWorkoutLinks: [] }
-  setMarkup(document.body, renderAthleteExecutionSession(state, plan, shown, options))
+  setMarkup(
+    document.body,
+    renderAthleteExecutionSession(state, { ...plan, status: planStatus }, shown, options),
+  )
 }
 
 const text = (selector: string) => document.querySelector(selector)?.textContent
@@ -137,6 +141,28 @@ test.each<[string, CardState, status: string, locked: boolean]>([
     render(situation)
     expect(text('summary .chip')).toBe(status)
     expect(isLocked()).toBe(locked)
+  },
+)
+
+it.each([
+  ['a draft', 'completed', {}, 'Черновик на телефоне'],
+  ['a draft', 'archived', {}, 'Архив · Черновик на телефоне'],
+  ['a refused report', 'completed', { status: 'invalid' }, 'Нужно исправить отправку'],
+  ['a refused report', 'archived', { status: 'invalid' }, 'Архив · Нужно исправить отправку'],
+  ['a queued report', 'completed', { status: 'pending' }, 'Архив · Ожидает отправки'],
+  ['a queued report', 'archived', { status: 'pending' }, 'Архив · Ожидает отправки'],
+] as const)(
+  'a past session card with %s of a plan that is %s shows the status, and whether the coach has removed the plan',
+  (_, planStatus, fields, status) => {
+    if (!('status' in fields)) {
+      saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
+        diary: serializeAthleteSessionDiary(done),
+      })
+    }
+    const queued = 'status' in fields ? [queue('strength', fields)] : []
+    render({ queued, isHistorical: true, planStatus })
+    expect(text('summary .chip')).toBe(status)
+    expect(text('details')?.includes('Тренер убрал эту тренировку')).toBe(planStatus === 'archived')
   },
 )
 

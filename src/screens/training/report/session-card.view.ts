@@ -60,6 +60,10 @@ export function renderAthleteExecutionSession(
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
   const isExpected = isReportExpected(session, report)
+  const isUnsent = report.status === 'refused' || report.status === 'draft'
+  // An unsent report of a past day can still be changed, so it isn't marked as archived. If the coach has
+  // removed the plan, it is: the athlete must not continue the training.
+  const isArchived = options.isHistorical && (isRemoved(plan) || !isUnsent)
   const isKnown =
     report.status !== 'empty' || isDayLoaded(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
@@ -68,7 +72,7 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      ${isExpected && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
+      ${isExpected && html`<span class="chip ${status.tone}">${isArchived && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
@@ -79,6 +83,11 @@ export function renderAthleteExecutionSession(
 /** True if the session has blocks, or an old report or draft, which must stay visible. */
 function isReportExpected({ blocks }: AssignedSession, { status }: SessionReportState): boolean {
   return blocks.length > 0 || status !== 'empty'
+}
+
+/** True if the coach has removed the plan. A plan that isn't loaded has no card. */
+function isRemoved({ status }: AssignedPlan): boolean {
+  return status === 'archived'
 }
 
 interface OpenCard extends SessionCardOptions {
@@ -119,6 +128,7 @@ function renderContent(
       : session.blocks
   const { isCorrected, status: outcome } = getSessionExecution(shownState, plan, session.id)
   return html`
+    ${isRemoved(plan) && (isQueued || !isHistorical) && html`<p class="note is-warning" role="status">Тренер убрал эту тренировку: выполнять её не нужно. Отчёт о том, что уже сделано, можно отправить.</p>`}
     ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
     ${isOutdated && renderOutdatedNote(isLocked)}
     ${report.queued.length > 0 && renderQueuedNote(report)}

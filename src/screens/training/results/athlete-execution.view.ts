@@ -57,7 +57,8 @@ export function renderAthleteExecutionScreen(
     getReadinessEntryForDate(state, athleteId, today) !== null &&
     findPendingReadiness(state, today) !== null
   const isYesterdayStillOpen = isFirstHourOfDay() && selectedDate === addDays(today, -1)
-  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isYesterdayStillOpen || currentIds.has(plan.id)
+  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean =>
+    plan.status !== 'archived' && (isYesterdayStillOpen || currentIds.has(plan.id))
   const isArchive =
     (selectedDate < today && !isYesterdayStillOpen) || (groups.length > 0 && !groups.some(isCurrent))
   // True if a past day can still be changed, because it contains a refused report or a draft.

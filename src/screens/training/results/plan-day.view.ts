@@ -1,5 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import { formatDate, formatDayRelativeLabel } from '../../../lib/dates'
+import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
@@ -51,7 +51,9 @@ export function renderExecutionPlanGroup(
   // Calculates the summary from the assigned plan, like all other screens, even if `plan` is today's
   // adaptation.
   const assigned = getAssignedPlanById(state, plan.id) ?? plan
-  const reported = options.isHistorical ? state : withQueuedReportsOfPlan(state, assigned)
+  // Always counts today's queued reports, like the home screen, even if the coach has removed the plan.
+  const isPast = options.isHistorical && plan.day.dayDate < todayValue()
+  const reported = isPast ? state : withQueuedReportsOfPlan(state, assigned)
   const entries = getCoachDiaryEntriesForPlan(state, plan.id)
   const summary = getExecutionDaySummary(reported, { plan: assigned }, entries)
   const { athleteId } = plan

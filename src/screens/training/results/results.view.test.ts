@@ -98,6 +98,18 @@ test('shows only the sessions of an archived plan that were done or, to the athl
   expect(listSessions(COACH)).toEqual(['done'])
 })
 
+test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
+  vi.setSystemTime(new Date('2026-03-12T00:20'))
+  const readStatus = (status: 'completed' | 'archived') => {
+    const report = resultOf('strength', { notes: serializeAthleteSessionDiary({ completion: 'completed' }) })
+    const data = { assignedPlanHistory: [{ ...plan, status }], executionResults: [report] }
+    const { page } = render(ATHLETE, data, { executionDateFilter: TODAY })
+    return page.querySelector('[data-execution-session] .chip')?.textContent
+  }
+  expect(readStatus('completed')).toBe('Отчёт сохранён')
+  expect(readStatus('archived')).toBe('Архив · Отчёт сохранён')
+})
+
 test('shows a coach which blocks are not part of the report of a whole session', () => {
   const session = sessionOf([blockOf('strength'), blockOf('Спринты')])
   const whole = planOf({ sessions: [session] }, { athleteId: 'anna' })
