@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { answerRequests } from '../../tests/api-answers'
-import { MobileApiError, type RequestOutcome, ServerConnection } from './request'
+import type { RequestOutcome } from '../types/session'
+import { MobileApiError, ServerConnection } from './request'
 
 const ADDRESS = 'https://team.example/api/v1'
 

@@ -1,5 +1,6 @@
 import { isRecord } from '../lib/guards'
 import { translateApiErrorMessage } from '../lib/server-messages'
+import type { RequestOutcome } from '../types/session'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 const MAX_DURATION_MS = 120_000
@@ -45,16 +46,6 @@ export interface RequestOptions {
   idempotencyKey?: string
   signal?: AbortSignal | undefined
   timeoutMs?: number
-}
-
-export interface RequestOutcome {
-  /** The path with its query, but without the address of the server. */
-  path: string
-  method: string
-  /** Null if there was no response, or if its body could not be read. */
-  statusCode: number | null
-  /** True if the request failed to return data that a screen needs. Undefined if no screen needs the data. */
-  isMissed?: boolean
 }
 
 /**

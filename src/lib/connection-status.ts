@@ -1,5 +1,9 @@
-import type { RequestOutcome } from '../api/request'
-import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
+import {
+  type MobileConnectionState,
+  type MobileUser,
+  type RequestOutcome,
+  USER_ROLES,
+} from '../types/session'
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
 import { type CopyLanguage, readinessLocale } from './copy-language'
 import { createTimestampFormat } from './dates'

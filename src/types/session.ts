@@ -64,3 +64,14 @@ export interface MobileConnectionState {
    */
   missedReads?: Readonly<Record<string, number>>
 }
+
+/** How a request to the server has ended. */
+export interface RequestOutcome {
+  /** The path with its query, but without the address of the server. */
+  path: string
+  method: string
+  /** Null if there was no response, or if its body could not be read. */
+  statusCode: number | null
+  /** True if the request failed to return data that a screen needs. Undefined if no screen needs the data. */
+  isMissed?: boolean
+}

@@ -1,3 +1,4 @@
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { normalizeBluetoothState, normalizeDirectWatchSessionPacket } from './device-records'
 import { normalizeDirectWatchActivityFile, normalizeDirectWatchDecryptedPacket } from './packet-record'
 import {
@@ -120,3 +121,15 @@ export type DirectWatchServiceSyncResult = ReturnType<typeof normalizeDirectWatc
 /** The result of a background read. */
 export const normalizeDirectWatchBackgroundSyncResult = createRecordNormalizer(BACKGROUND_SYNC)
 export type DirectWatchBackgroundSyncResult = ReturnType<typeof normalizeDirectWatchBackgroundSyncResult>
+
+/** The result of reading one day. */
+export interface DirectWatchDayReadResult {
+  payload: DirectWatchDailySyncPayload | null
+  payloadError: Error | null
+  /** True if the watch has no new data for this day, and the data of the day is already stored. */
+  isUpToDate: boolean
+  /** True if another sync is already reading the watch. */
+  serviceBusy: boolean
+  serviceOk: boolean
+  serviceResult: DirectWatchBackgroundSyncResult | null
+}

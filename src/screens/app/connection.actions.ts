@@ -1,10 +1,5 @@
 import { MobileApiClient } from '../../api/client'
-import {
-  DEFAULT_REQUEST_TIMEOUT_MS,
-  MobileApiError,
-  type RequestOutcome,
-  withTimeout,
-} from '../../api/request'
+import { DEFAULT_REQUEST_TIMEOUT_MS, MobileApiError, withTimeout } from '../../api/request'
 import {
   confirmMobileSessionIdentity,
   isMobileSessionIdentity,
@@ -13,7 +8,7 @@ import {
 import { getErrorMessage } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
 import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
-import type { MobileConnectionState, MobileUser } from '../../types/session'
+import type { MobileConnectionState, MobileUser, RequestOutcome } from '../../types/session'
 import { captureSignIn, type SignIn } from '../common/sign-in'
 import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'

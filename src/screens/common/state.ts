@@ -1,10 +1,24 @@
 import type { CoachDailyPriorityFilter } from '../../lib/coach-review/daily-priorities'
 import { todayValue } from '../../lib/dates'
 import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
+import type {
+  DirectWatchDevice,
+  DirectWatchInspection,
+  DirectWatchSessionPacket,
+  DirectWatchSessionStatus,
+} from '../../lib/direct-watch/device-records'
+import type {
+  DirectWatchBackgroundSyncResult,
+  DirectWatchProbeResult,
+  DirectWatchServiceSyncResult,
+} from '../../lib/direct-watch/result-records'
+import type {
+  DirectWatchSyncCoordinatorStatus,
+  DirectWatchSyncServiceStatus,
+} from '../../lib/direct-watch/service-records'
 import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { HealthSyncReliabilityState, WatchSourceResolution } from '../../types/device-health'
-import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { NutritionInvitationReceipt } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type {
@@ -118,6 +132,21 @@ export interface ViewState {
   watchWorkoutDetailId: string | null
   watchWorkoutHistoryOpen: boolean
   watchWorkoutHistoryPeriod: WatchPeriod
+}
+
+/** What the app has learned about the connection to the watch since it was started. Never stored. */
+export interface DirectWatchDiagnosticState {
+  classicProbe: DirectWatchProbeResult | DirectWatchServiceSyncResult | DirectWatchBackgroundSyncResult | null
+  devices: DirectWatchDevice[]
+  inspectedDeviceId: string | null
+  inspection: DirectWatchInspection | null
+  /** The newest 8 packets, newest first. */
+  packets: DirectWatchSessionPacket[]
+  scannedAt: string | null
+  session: DirectWatchSessionStatus | null
+  syncCoordinatorStatus: DirectWatchSyncCoordinatorStatus | null
+  /** Null until the status of the service has been requested. */
+  serviceStatus: DirectWatchSyncServiceStatus | null
 }
 
 export function createAppState(

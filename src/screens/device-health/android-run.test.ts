@@ -2,9 +2,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
+import type { DirectWatchDayReadResult } from '../../lib/direct-watch/result-records'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig, saveDirectWatchConfig } from '../../storage/direct-watch-config'
-import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { PhoneOwnership } from '../../types/session'
 
 vi.mock(import('../../integrations/direct-watch/plugin'), async importOriginal => ({

@@ -1,5 +1,6 @@
 import { countStoredDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
+import type { DirectWatchDayReadResult } from '../../lib/direct-watch/result-records'
 import {
   buildDirectWatchActivitySyncDiagnostic,
   DIRECT_WATCH_NOTHING_NEW_MESSAGE,
@@ -7,7 +8,6 @@ import {
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
 import { getErrorMessage } from '../../lib/friendly-error'
-import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import {

@@ -1,8 +1,8 @@
 import { getErrorMessage } from '../../lib/friendly-error'
-import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReadOperation, type DeviceReadOutcome } from '../common/device-read'
 import { captureSignIn } from '../common/sign-in'
+import type { DirectWatchDiagnosticState } from '../common/state'
 
 export interface WatchOperationResult extends DeviceReadOutcome {
   /** Changes to the diagnostic data of the watch. */
