@@ -14,6 +14,9 @@ const LAYERS = [
   ['main'],
 ]
 
+/** The only file of `src/screens/app/` whose types other screens may import. It declares `MobileApp`. */
+const CONTROLLER_FILE = 'src/screens/app/mobile-app.ts'
+
 /** The folders of `src/` from which the server and the simulated phone may import. */
 const ALLOWED_FOLDERS = { server: ['types', 'lib'], phone: ['types', 'lib'] }
 
@@ -24,20 +27,26 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
 }
 
 /**
- * Returns a message for each forbidden import and for each import cycle. Type-only imports are always
- * allowed, because the build removes them.
+ * Returns a message for each forbidden import and for each import cycle. Type-only imports may form cycles,
+ * because the build removes them.
  * @param {Record<string, string>} sources each file's path and text
  * @returns {string[]}
  */
 export function checkImports(sources) {
   /** @type {Map<string, string[]>} */
   const imports = new Map()
-  for (const [file, text] of Object.entries(sources))
-    imports.set(file, listImportedFiles(file, text, sources))
-
-  const forbiddenImports = [...imports].flatMap(([file, targets]) =>
-    targets.filter(target => !mayImport(file, target)).map(target => `${file} must not import ${target}`),
-  )
+  /** @type {string[]} */
+  const forbiddenImports = []
+  for (const [file, text] of Object.entries(sources)) {
+    const types = listTypeImports(file, text, sources)
+    const values = listValueImports(file, text, sources)
+    const forbiddenTargets = [
+      ...types.filter(target => !mayImportTypes(file, target)),
+      ...values.filter(target => !mayImport(file, target)),
+    ]
+    forbiddenImports.push(...forbiddenTargets.map(target => `${file} must not import ${target}`))
+    imports.set(file, values)
+  }
   return [...forbiddenImports, ...findCycles(imports), ...findCycles(groupByScreenFolder(imports))]
 }
 
@@ -69,6 +78,14 @@ function groupByScreenFolder(imports) {
  * @param {string} file
  * @param {string} target
  */
+function mayImportTypes(file, target) {
+  return (target === CONTROLLER_FILE && file.startsWith('src/screens/')) || mayImport(file, target)
+}
+
+/**
+ * @param {string} file
+ * @param {string} target
+ */
 function mayImport(file, target) {
   const [topFolder = '', folder = ''] = splitPath(file)
   const [targetTopFolder = '', targetFolder = '', targetScreenFolder = ''] = splitPath(target)
@@ -92,7 +109,7 @@ function splitPath(file) {
 /** @param {string} folder */
 function getLayer(folder) {
   const layer = LAYERS.findIndex(folders => folders.includes(folder))
-  if (layer < 0) throw new Error(`src/${folder} has no floor yet: add it to the table in scripts/imports.js`)
+  if (layer < 0) throw new Error(`src/${folder} has no layer yet: add it to the table in scripts/imports.js`)
   return layer
 }
 
@@ -126,10 +143,31 @@ function findCycles(imports) {
  * @param {Record<string, string>} sources
  * @returns {string[]}
  */
-function listImportedFiles(file, text, sources) {
+function listTypeImports(file, text, sources) {
+  const statements = text.matchAll(/^(?:import|export)\s+type\s[\w$*\s{},]+\sfrom\s+'(\.[^']+)'/gm)
+  return findImportedFiles(file, [...statements], sources)
+}
+
+/**
+ * @param {string} file
+ * @param {string} text
+ * @param {Record<string, string>} sources
+ * @returns {string[]}
+ */
+function listValueImports(file, text, sources) {
   const statements = text.matchAll(/^(?:import|export)\s+(?!type\s)(?:[\w$*\s{},]+\sfrom\s+)?'(\.[^']+)'/gm)
   const calls = text.matchAll(/\bimport\('(\.[^']+)'\)/g)
-  return [...statements, ...calls]
+  return findImportedFiles(file, [...statements, ...calls], sources)
+}
+
+/**
+ * @param {string} file
+ * @param {RegExpMatchArray[]} matches the import statements; the first group is the imported path
+ * @param {Record<string, string>} sources
+ * @returns {string[]}
+ */
+function findImportedFiles(file, matches, sources) {
+  return matches
     .map(([, address = '']) => join(dirname(file), address))
     .flatMap(path => [path, `${path}.ts`, `${path}/index.ts`].filter(candidate => candidate in sources))
 }

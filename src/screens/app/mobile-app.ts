@@ -1,5 +1,5 @@
 import { saveSnapshot } from '../../storage/stored-snapshot'
-import type { MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import type { MobileDataSnapshot } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
 import { PushActions } from '../account/push.actions'
@@ -17,6 +17,7 @@ import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
 import { ReadinessActions } from '../readiness/readiness.actions'
+import type { AppliedTrainingPartition } from '../reads/applied-training'
 import { DaySelectionActions } from '../reads/day-selection.actions'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
@@ -244,13 +245,6 @@ export class MobileApp {
   scrollToPlace(top: number): void {
     requestAnimationFrame(() => window.scrollTo(0, top))
   }
-}
-
-export interface AppliedTrainingPartition {
-  scope: TrainingDataScope
-  domain: TrainingDomain
-  /** The value of `trainingApplyGeneration` when the response was applied. */
-  version: number
 }
 
 interface SeenTrainingResponse {

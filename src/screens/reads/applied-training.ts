@@ -6,9 +6,21 @@
 import { listStoredPlans } from '../../lib/training/training-records'
 import { getHistoryCoverage } from '../../storage/plan-history'
 import { mergeTrainingData } from '../../storage/training-data'
-import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingDomain } from '../../types/snapshot'
+import type {
+  MobileDataSnapshot,
+  TrainingDataLoadResult,
+  TrainingDataScope,
+  TrainingDomain,
+} from '../../types/snapshot'
 import type { AssignedPlan } from '../../types/training'
-import type { AppliedTrainingPartition, MobileApp } from '../app/mobile-app'
+import type { MobileApp } from '../app/mobile-app'
+
+export interface AppliedTrainingPartition {
+  scope: TrainingDataScope
+  domain: TrainingDomain
+  /** The value of `trainingApplyGeneration` when the response was applied. */
+  version: number
+}
 
 /** Returns the partitions that were applied after `trainingApplyGeneration` had the given value. */
 export function getPartitionsAppliedSince(app: MobileApp, generation: number): AppliedTrainingPartition[] {
