@@ -1,4 +1,9 @@
 import { type Context, Hono } from 'hono'
+import {
+  numericBounds,
+  type ReadinessNumber,
+  TRAINING_RELATIONS,
+} from '../../src/lib/readiness/readiness-answers'
 import { isReportedIsoTimestamp } from '../../src/lib/reported-time'
 import type { ReadinessAnswers, ReadinessEntry, ReadinessObservationContext } from '../../src/types/readiness'
 import { type AuthenticatedEnv, requireAthleteId, requireCoachedAthleteId } from '../access'
@@ -80,16 +85,20 @@ function saveEntry(
 }
 
 function readAnswers(input: Input): ReadinessAnswers {
+  const readNumber = (name: ReadinessNumber) => {
+    const { min, max, isWhole } = numericBounds[name]
+    return isWhole ? input.integer(name, min, max) : input.number(name, min, max)
+  }
   return {
-    sleepHours: input.number('sleepHours', 0, 16),
-    sleepQuality: input.integer('sleepQuality', 1, 5),
-    generalFeeling: input.integer('generalFeeling', 1, 5),
-    fatigueLevel: input.integer('fatigueLevel', 1, 5),
-    muscleSoreness: input.integer('muscleSoreness', 1, 5),
-    motivationLevel: input.integer('motivationLevel', 1, 5),
-    restingHr: input.integer('restingHr', 30, 140),
-    bodyWeight: input.number('bodyWeight', 20, 250),
-    painLevel: input.integer('painLevel', 0, 10),
+    sleepHours: readNumber('sleepHours'),
+    sleepQuality: readNumber('sleepQuality'),
+    generalFeeling: readNumber('generalFeeling'),
+    fatigueLevel: readNumber('fatigueLevel'),
+    muscleSoreness: readNumber('muscleSoreness'),
+    motivationLevel: readNumber('motivationLevel'),
+    restingHr: readNumber('restingHr'),
+    bodyWeight: readNumber('bodyWeight'),
+    painLevel: readNumber('painLevel'),
     illnessFlag: input.boolean('illnessFlag'),
     feverFlag: input.boolean('feverFlag'),
   }
@@ -101,6 +110,5 @@ function readObservationContext(input: Input | null): ReadinessObservationContex
   if (observedAt && !isReportedIsoTimestamp(observedAt)) {
     throw new Refusal(400, 'observedAt must be a date and time with an offset')
   }
-  const relations = ['unknown', 'before_training', 'after_training', 'rest_day'] as const
-  return { observedAt, trainingRelation: input.oneOf('trainingRelation', relations) }
+  return { observedAt, trainingRelation: input.oneOf('trainingRelation', TRAINING_RELATIONS) }
 }

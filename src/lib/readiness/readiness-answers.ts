@@ -4,7 +4,10 @@ export type ReadinessNumber = Exclude<keyof ReadinessAnswers, 'illnessFlag' | 'f
 
 const SCALE = { min: 1, max: 5, isWhole: true }
 
-/** The valid range of each numeric answer, including both limits. The answers are sent in this order. */
+/**
+ * The valid range of each numeric answer, including both limits, for the form and the server. The answers are
+ * sent in this order.
+ */
 export const numericBounds: Record<ReadinessNumber, { min: number; max: number; isWhole: boolean }> = {
   sleepHours: { min: 0, max: 16, isWhole: false },
   sleepQuality: SCALE,
