@@ -1,3 +1,4 @@
+import { CORRECTION_REASON_LENGTH } from '../../src/lib/training/value-limits'
 import type {
   ActualValues,
   ExecutionCorrection,
@@ -34,9 +35,10 @@ export function correctExecution(
   exercises: ExecutionExercisePayload[],
   { actorName, createdAt }: Pick<ExecutionCorrection, 'actorName' | 'createdAt'>,
 ): ExecutionResult {
-  const correctionReason = input.text('correctionReason', 500).trim()
-  if (correctionReason.length < 3)
-    throw new Refusal(400, 'correctionReason must be at least 3 characters long')
+  const { min, max } = CORRECTION_REASON_LENGTH
+  const correctionReason = input.text('correctionReason', max).trim()
+  if (correctionReason.length < min)
+    throw new Refusal(400, `correctionReason must be at least ${min} characters long`)
   const reportedExercises = currentReport.exerciseResults ?? []
   if (
     !reportedExercises.every(row =>

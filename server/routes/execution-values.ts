@@ -1,3 +1,4 @@
+import { ACTUAL_VALUE_LIMITS } from '../../src/lib/training/value-limits'
 import type {
   ActualValues,
   AssignedPlan,
@@ -8,12 +9,16 @@ import type {
 import type { Input } from '../input'
 
 export function readActualValues(input: Input): ActualValues {
+  const readValue = (name: keyof ActualValues) => {
+    const { min, max } = ACTUAL_VALUE_LIMITS[name]
+    return input.numberOrNull(name, min, max)
+  }
   return {
-    setsCompleted: input.numberOrNull('setsCompleted', 0, 1000),
-    repsCompleted: input.numberOrNull('repsCompleted', 0, 100_000),
-    weightKg: input.numberOrNull('weightKg', 0, 1000),
-    durationMinutes: input.numberOrNull('durationMinutes', 0, 1440),
-    rpe: input.numberOrNull('rpe', 1, 10),
+    setsCompleted: readValue('setsCompleted'),
+    repsCompleted: readValue('repsCompleted'),
+    weightKg: readValue('weightKg'),
+    durationMinutes: readValue('durationMinutes'),
+    rpe: readValue('rpe'),
   }
 }
 

@@ -4,7 +4,12 @@ import {
   getPlanSessionsWithHistory,
   normalizeAssignedSessionProjection,
 } from '../../src/lib/training/plans/session-cancellation'
-import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
+import {
+  MAX_CANCELLATION_REASON_LENGTH,
+  MAX_EXERCISE_NOTE_LENGTH,
+  TARGET_LIMITS,
+} from '../../src/lib/training/value-limits'
+import type { AssignedExercise, AssignedPlan, PrescriptionTargets } from '../../src/types/training'
 import { type AuthenticatedEnv, readAthleteFilter, requireCoach } from '../access'
 import { Refusal } from '../http-error'
 import { type Input, readDayQuery, readInput } from '../input'
@@ -52,7 +57,7 @@ export function planRoutes(server: Server): Hono<AuthenticatedEnv> {
     const input = await readInput(c)
     const status = input.oneOf('status', ['scheduled', 'cancelled'])
     const expectedRevision = input.integer('expectedRevision', 0, Number.MAX_SAFE_INTEGER)
-    const cancellationReason = input.optionalText('reason', 1000).trim()
+    const cancellationReason = input.optionalText('reason', MAX_CANCELLATION_REASON_LENGTH).trim()
 
     const plan = requireEditablePlan(c, records)
     const sessions = getPlanSessionsWithHistory(plan)
@@ -149,13 +154,17 @@ function hasReportsOrDiaryEntries(records: Records, { id, athleteId, day }: Assi
 }
 
 function readPrescription(input: Input): Omit<AssignedExercise, 'id' | 'name' | 'orderIndex'> {
+  const readTarget = (name: keyof PrescriptionTargets) => {
+    const { min, max } = TARGET_LIMITS[name]
+    return input.numberOrNull(name, min, max)
+  }
   return {
-    targetSets: input.numberOrNull('targetSets', 0, 100),
-    targetReps: input.numberOrNull('targetReps', 0, 1000),
-    targetWeightKg: input.numberOrNull('targetWeightKg', 0, 1000),
-    targetDurationMinutes: input.numberOrNull('targetDurationMinutes', 0, 1440),
-    targetRpe: input.numberOrNull('targetRpe', 1, 10),
-    notes: input.optionalText('notes', 2000).trim(),
+    targetSets: readTarget('targetSets'),
+    targetReps: readTarget('targetReps'),
+    targetWeightKg: readTarget('targetWeightKg'),
+    targetDurationMinutes: readTarget('targetDurationMinutes'),
+    targetRpe: readTarget('targetRpe'),
+    notes: input.optionalText('notes', MAX_EXERCISE_NOTE_LENGTH).trim(),
   }
 }
 

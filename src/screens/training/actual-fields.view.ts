@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import { type NumberRange, numberInput } from '../../lib/number-fields'
 import { formatInputValue } from '../../lib/training/day/execution-texts'
+import { ACTUAL_VALUE_LIMITS } from '../../lib/training/value-limits'
 import type { ActualValues, PrescriptionTargets } from '../../types/training'
 
 /**
@@ -18,7 +19,6 @@ export interface ActualField {
   label: string
   blockLabel: string
   min: number
-  /** The limit of the server, which refuses the whole report if a value is higher. */
   max: number
   step?: number
 }
@@ -30,8 +30,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     exercisePart: 'Sets',
     label: 'Подх.',
     blockLabel: 'Подходы',
-    min: 0,
-    max: 1000,
+    ...ACTUAL_VALUE_LIMITS.setsCompleted,
   },
   {
     valueName: 'repsCompleted',
@@ -39,8 +38,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     exercisePart: 'Reps',
     label: 'Повт.',
     blockLabel: 'Повторы',
-    min: 0,
-    max: 100_000,
+    ...ACTUAL_VALUE_LIMITS.repsCompleted,
   },
   {
     valueName: 'weightKg',
@@ -48,8 +46,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     exercisePart: 'Weight',
     label: 'Кг',
     blockLabel: 'Вес, кг',
-    min: 0,
-    max: 1000,
+    ...ACTUAL_VALUE_LIMITS.weightKg,
     step: 0.5,
   },
   {
@@ -58,8 +55,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     exercisePart: 'Duration',
     label: 'Мин.',
     blockLabel: 'Минуты',
-    min: 0,
-    max: 1440,
+    ...ACTUAL_VALUE_LIMITS.durationMinutes,
     // Allows hundredths, because the minutes of a session are divided among its blocks.
     step: 0.01,
   },
@@ -69,8 +65,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     exercisePart: 'Rpe',
     label: 'RPE',
     blockLabel: 'RPE',
-    min: 1,
-    max: 10,
+    ...ACTUAL_VALUE_LIMITS.rpe,
   },
 ]
 

@@ -4,6 +4,7 @@ import { isCompletedWithoutExerciseRows } from '../../lib/training/day/execution
 import { getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
 import { formatExecutionCorrectionChanges } from '../../lib/training/report/execution-correction-texts'
 import { getExerciseResult } from '../../lib/training/training-records'
+import { CORRECTION_REASON_LENGTH } from '../../lib/training/value-limits'
 import type {
   ActualValues,
   AssignedExercise,
@@ -33,7 +34,7 @@ export function renderCoachExecutionCorrectionForm(
         <input type="hidden" name="athleteId" value="${plan.athleteId}">
         <input type="hidden" name="executionResultId" value="${result.id}">
         ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
-        <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
+        <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="${CORRECTION_REASON_LENGTH.min}" maxlength="${CORRECTION_REASON_LENGTH.max}" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
         <button class="primary-action" ${disableWhileBusy()}>${renderSaveLabel(`correction ${result.id}`, 'Сохранить исправление')}</button>
       </form>
       ${renderHistory(result.corrections ?? [])}

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
-import { type NumberRange, numberInput } from '../../../lib/number-fields'
+import { numberInput } from '../../../lib/number-fields'
 import { formatInputValue } from '../../../lib/training/day/execution-texts'
+import { MAX_EXERCISE_NOTE_LENGTH, TARGET_LIMITS } from '../../../lib/training/value-limits'
 import type {
   AssignedBlock,
   AssignedExercise,
@@ -12,20 +13,21 @@ import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '.
 import { assignedExerciseBaseline, hasExerciseDraft } from '../assigned-exercise-edit'
 import type { PlansUiState } from '../plans-ui-state'
 
-interface TargetField extends NumberRange {
+interface TargetField {
   name: keyof PrescriptionTargets
   label: string
+  step: number | 'any'
 }
 
 /**
  * The targets that a coach can change. Minutes accept any fraction: five sets of 20 seconds are 1.67 minutes.
  */
 const TARGET_FIELDS: readonly TargetField[] = [
-  { name: 'targetSets', label: 'Подходы', min: 0, max: 100, step: 1 },
-  { name: 'targetReps', label: 'Повторы', min: 0, max: 1000, step: 1 },
-  { name: 'targetWeightKg', label: 'Вес, кг', min: 0, max: 1000, step: 0.5 },
-  { name: 'targetDurationMinutes', label: 'Минуты', min: 0, max: 1440, step: 'any' },
-  { name: 'targetRpe', label: 'RPE', min: 1, max: 10, step: 0.5 },
+  { name: 'targetSets', label: 'Подходы', step: 1 },
+  { name: 'targetReps', label: 'Повторы', step: 1 },
+  { name: 'targetWeightKg', label: 'Вес, кг', step: 0.5 },
+  { name: 'targetDurationMinutes', label: 'Минуты', step: 'any' },
+  { name: 'targetRpe', label: 'RPE', step: 0.5 },
 ]
 
 /**
@@ -59,14 +61,14 @@ function renderEditor(
       <input type="hidden" name="assignedPrescriptionBaseline" value="${assignedExerciseBaseline(exercise)}">
       <p class="muted">Изменение действует только для этого спортсмена и дня. Шаблон «${renderTrainingText(block.name)}» останется прежним.</p>
       <div class="fields is-figures has-words">${TARGET_FIELDS.map(field => renderTarget(field, exercise))}</div>
-      <label>Уточнение тренера<textarea name="notes" rows="2" maxlength="2000">${exercise.notes}</textarea></label>
+      <label>Уточнение тренера<textarea name="notes" rows="2" maxlength="${MAX_EXERCISE_NOTE_LENGTH}">${exercise.notes}</textarea></label>
       <button class="primary-action">Сохранить задание</button>
     </form>
   </details>`
 }
 
-function renderTarget({ name, label, min, max, step }: TargetField, exercise: AssignedExercise): Markup {
+function renderTarget({ name, label, step }: TargetField, exercise: AssignedExercise): Markup {
   return html`<label>${label}<input
-    name="${name}" ${numberInput({ min, max, step })} value="${formatInputValue(exercise[name])}"
+    name="${name}" ${numberInput({ ...TARGET_LIMITS[name], step })} value="${formatInputValue(exercise[name])}"
   ></label>`
 }

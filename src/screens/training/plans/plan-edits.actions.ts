@@ -13,6 +13,7 @@ import {
 } from '../../../lib/training/plans/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
+import { MAX_CANCELLATION_REASON_LENGTH } from '../../../lib/training/value-limits'
 import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import { isPlan } from '../../../storage/valid-snapshot'
@@ -38,7 +39,6 @@ import {
   updateAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
 } from '../assigned-exercise-edit'
-import { MAX_REASON_LENGTH } from './session-status-form.view'
 
 const EXERCISE_CHANGED =
   'Задание изменилось после начала редактирования. Ваш черновик сохранён. Проверьте актуальные параметры; сбросьте черновик, чтобы начать с них.'
@@ -98,7 +98,7 @@ export class PlanEditActions {
     const session = plan && findSession(plan, sessionId)
     const isCurrent = session && expectedRevision === (session.statusRevision ?? 0)
     if (!isCurrent || (status !== 'scheduled' && status !== 'cancelled')) return this.showError(copy.stale)
-    if (reason.length > MAX_REASON_LENGTH) return this.showError(copy.tooLong)
+    if (reason.length > MAX_CANCELLATION_REASON_LENGTH) return this.showError(copy.tooLong)
 
     const write = beginConfirmedWrite(app, 'updateAssignedSessionStatus', {
       describeView: getSelectedAthleteId,

@@ -2,11 +2,10 @@ import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
+import { MAX_CANCELLATION_REASON_LENGTH } from '../../../lib/training/value-limits'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { disableWhileBusy } from '../../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
-
-export const MAX_REASON_LENGTH = 1000
 
 /** Renders the panel in which a coach cancels or restores one session. */
 export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: AssignedSession): Markup {
@@ -27,7 +26,7 @@ export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: A
       <input type="hidden" name="expectedRevision" value="${revision}">
       <p><strong>${isCancelled ? copy.confirmRestore : copy.confirmCancel}</strong><br>${formatDate(plan.day.dayDate)} · ${renderTrainingTextWithAbbreviationHints(session.name)}</p>
       <p class="muted">${copy.scope}</p>
-      ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${MAX_REASON_LENGTH}"></textarea></label>`}
+      ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${MAX_CANCELLATION_REASON_LENGTH}"></textarea></label>`}
       <div class="actions">
         <button class="${isCancelled ? 'secondary-action' : 'danger-action'}" ${disableWhileBusy()}>${label}</button>
         <button class="secondary-action" type="button" data-session-status-back>${copy.back}</button>

@@ -3,6 +3,7 @@ import { readCheckbox, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
+import { CORRECTION_REASON_LENGTH } from '../../../lib/training/value-limits'
 import { createDraftCleanup } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/valid-snapshot'
 import { hasSameValues } from '../../../sync/base-records'
@@ -18,7 +19,6 @@ import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-wri
 import { ACTUAL_FIELDS } from '../actual-fields.view'
 import { readBlockValues, readExerciseValues } from '../actual-values'
 
-const MIN_REASON_LENGTH = 3
 const REPORT_CHANGED =
   'Пока вы заполняли форму, появился более новый отчёт спортсмена. Ваши исправления остались: сверьте их с новым отчётом и сохраните ещё раз.'
 
@@ -51,7 +51,7 @@ export class ExecutionCorrectionActions {
       return this.showError('Не найден сохранённый факт выполнения. Обновите данные.')
     }
     const correction = readCorrection(form, reported)
-    if (correction.correctionReason.length < MIN_REASON_LENGTH) {
+    if (correction.correctionReason.length < CORRECTION_REASON_LENGTH.min) {
       return this.showError('Укажите короткую причину исправления.')
     }
 
