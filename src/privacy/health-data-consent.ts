@@ -221,9 +221,22 @@ export function isHealthDataConsentGranted(consent: HealthDataConsent): boolean 
   )
 }
 
-/** True for writes that may be queued and sent only with the athlete's consent. */
+const IS_HEALTH_DATA: Record<SyncActionKind, boolean> = {
+  readiness: false,
+  execution: false,
+  'device-health': true,
+  'device-workouts': true,
+  'competition-result': false,
+  'coach-diary': false,
+  'coach-response-acknowledgement': false,
+}
+
+/**
+ * True for writes that may be queued and sent only with the athlete's consent. False for unknown kinds, which
+ * a stored write can contain.
+ */
 export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
-  return kind === 'device-health' || kind === 'device-workouts'
+  return IS_HEALTH_DATA[kind] === true
 }
 
 export type HealthWritePermission = 'allowed' | 'waiting' | 'forbidden'

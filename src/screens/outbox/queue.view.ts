@@ -12,12 +12,16 @@ import type { AppState } from '../common/state'
 import { formatQueueItemStatus, queueRecoveryHint } from './queue-texts'
 import { renderRecords, type ShownRecord } from './queued-record.view'
 
-/** Writes of these kinds belong to a day that the user can open. */
-const KINDS_WITH_DAY: ReadonlySet<SyncActionKind> = new Set<SyncActionKind>([
-  'readiness',
-  'execution',
-  'coach-diary',
-])
+/** True for the kinds of writes that belong to a day that the user can open. */
+const HAS_DAY: Record<SyncActionKind, boolean> = {
+  readiness: true,
+  execution: true,
+  'device-health': false,
+  'device-workouts': false,
+  'competition-result': false,
+  'coach-diary': true,
+  'coach-response-acknowledgement': false,
+}
 const RESTORE = 'Восстановить в черновик'
 const OPEN_DAY = 'Открыть день на сервере'
 
@@ -106,7 +110,7 @@ function toShownRecord(state: AppState, values: Record<string, unknown>): ShownR
 function renderActions({ isOnline, isSyncing }: AppState, action: PendingSyncAction): Markup[] {
   const { id, isSessionCancelled, kind, status } = action
   const isInvalid = status === 'invalid'
-  const openLabel = KINDS_WITH_DAY.has(kind) && (isInvalid || kind === 'readiness' ? RESTORE : OPEN_DAY)
+  const openLabel = HAS_DAY[kind] && (isInvalid || kind === 'readiness' ? RESTORE : OPEN_DAY)
   const retry = html`<button
     class="secondary-action"
     type="button"

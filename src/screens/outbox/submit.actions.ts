@@ -20,11 +20,16 @@ const QUEUE_NOT_STORED =
   'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
 
 /**
- * The kinds of writes that change training data, and the data to fetch after each of them. Only one such
- * write can run at a time.
+ * The training data to fetch after each kind of write. Only one write with such data can run at a time. After
+ * a kind with null, everything is fetched, unless the write is silent.
  */
-const DOMAINS_TO_REFRESH: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
+const DOMAINS_TO_REFRESH: Record<SyncActionKind, readonly TrainingDomain[] | null> = {
   readiness: ['readiness', 'adaptedPlan'],
+  // Reports are sent by `execution-report.actions.ts`.
+  execution: null,
+  'device-health': null,
+  'device-workouts': null,
+  'competition-result': null,
   'coach-diary': ['diary', 'execution'],
   'coach-response-acknowledgement': ['diary', 'execution'],
 }
@@ -186,7 +191,7 @@ export class SubmitActions {
 }
 
 function isTrainingWrite(kind: SyncActionKind): boolean {
-  return DOMAINS_TO_REFRESH[kind] !== undefined
+  return DOMAINS_TO_REFRESH[kind] !== null
 }
 
 function readText(value: unknown): string | null {
