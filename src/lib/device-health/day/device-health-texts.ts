@@ -42,16 +42,20 @@ export function formatWatchSleepGridValue(summary: Summary): string {
 }
 
 export function formatDeviceHealthSleepDetail(summary: Summary): string {
+  return joinParts(...listDeviceHealthSleepDetails(summary))
+}
+
+/** Returns the parts of `formatDeviceHealthSleepDetail`, at least one. */
+export function listDeviceHealthSleepDetails(summary: Summary): string[] {
   const sleep = summary?.sleep
-  if (!sleep) return 'сон не пришёл'
+  if (!sleep) return ['сон не пришёл']
   const { score = null, deepMinutes = null, remMinutes = null } = sleep
-  return (
-    joinParts(
-      score !== null && `оценка ${formatLoadValue(score)}`,
-      deepMinutes !== null && `глубокий ${formatDurationHours(deepMinutes)}`,
-      remMinutes !== null && `REM ${formatDurationHours(remMinutes)}`,
-    ) || 'нет детализации сна'
-  )
+  const details = [
+    score !== null && `оценка ${formatLoadValue(score)}`,
+    deepMinutes !== null && `глубокий ${formatDurationHours(deepMinutes)}`,
+    remMinutes !== null && `REM ${formatDurationHours(remMinutes)}`,
+  ].filter(detail => detail !== false)
+  return details.length > 0 ? details : ['нет детализации сна']
 }
 
 /** Returns the resting heart rate, or else the lowest one, or else the average. */
@@ -69,33 +73,49 @@ export function formatDeviceHealthRestingHrValue(summary: Summary): string {
   return `${isMeasured ? '' : '≈'}${formatLoadValue(value)}`
 }
 
+/** The parts of the text that `formatDeviceHealthHeartRateDetail` returns, in this order. */
+export interface HeartRateDetails {
+  /** How the resting heart rate was determined, or why it is missing. */
+  origin?: string
+  average?: string | false
+  others?: readonly (string | false | null)[]
+}
+
 /**
  * Describes how the resting heart rate was determined, in most cases followed by other heart rates of the
  * day.
  */
 export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
+  const { average, origin, others = [] } = getDeviceHealthHeartRateDetails(summary)
+  return joinParts(origin, average, ...others)
+}
+
+export function getDeviceHealthHeartRateDetails(summary: Summary): HeartRateDetails {
   const rate = summary?.heartRate
-  if (!rate) return 'пульс не пришёл'
+  if (!rate) return { origin: 'пульс не пришёл' }
   const source = readSource(summary)
+  const average = describeAverage(rate)
+  const maximum = describeMaximum(rate)
+  const others = [describeMinimum(rate), maximum]
   switch (source) {
     case 'calculated-from-sleep-heart-rate':
       return describeSleepRate(summary)
     case 'health-connect-resting-record':
-      return 'получен напрямую'
+      return { origin: 'получен напрямую' }
     case 'direct-watch-resting':
-      return 'получен с часов'
+      return { origin: 'получен с часов' }
     case 'estimated-from-min-heart-rate':
-      return joinParts('≈ по минимальному пульсу', describeAverage(rate), describeMaximum(rate))
+      return { origin: '≈ по минимальному пульсу', average, others: [maximum] }
     case 'estimated-from-average-heart-rate':
-      return joinParts('≈ по среднему пульсу', describeMinimum(rate), describeMaximum(rate))
+      return { origin: '≈ по среднему пульсу', others }
   }
-  const rates = [describeAverage(rate), describeMinimum(rate), describeMaximum(rate)]
   if (rate.restingBpm == null && hasDeviceHeartRateData(summary)) {
-    return joinParts(`≈ по ${rate.minBpm == null ? 'среднему' : 'минимальному'} пульсу`, ...rates)
+    const origin = `≈ по ${rate.minBpm == null ? 'среднему' : 'минимальному'} пульсу`
+    return { origin, average, others }
   }
-  const isEstimated = isEstimatedRestingHrSource(source)
-  const others = joinParts(isEstimated && 'пульс покоя рассчитан', ...rates)
-  return others || (rate.restingBpm == null ? 'нет пульса покоя' : 'в покое')
+  if (isEstimatedRestingHrSource(source)) return { origin: 'пульс покоя рассчитан', average, others }
+  if (average || others.some(Boolean)) return { average, others }
+  return { origin: rate.restingBpm == null ? 'нет пульса покоя' : 'в покое' }
 }
 
 /** Returns the latest value of the day, or else the average. */
@@ -149,13 +169,10 @@ function readSource(summary: Summary): string | null {
   return readDeviceHealthRawText(summary?.rawPayload, 'restingHeartRateSource')
 }
 
-function describeSleepRate(summary: Summary): string {
+function describeSleepRate(summary: Summary): HeartRateDetails {
   const sampleCount = readDeviceHealthRawCount(summary?.rawPayload, 'sleepHeartRateSampleCount')
-  return joinParts(
-    'средний за сон',
-    sampleCount > 0 && `${sampleCount} зам.`,
-    formatDeviceHealthRawTimeRange(summary?.rawPayload ?? null),
-  )
+  const window = formatDeviceHealthRawTimeRange(summary?.rawPayload ?? null)
+  return { average: 'средний за сон', others: [sampleCount > 0 && `${sampleCount} зам.`, window] }
 }
 
 function describeAverage({ averageBpm }: HeartRateSummary): string | false {
@@ -170,6 +187,6 @@ function describeMaximum({ maxBpm }: HeartRateSummary): string | false {
   return maxBpm != null && `макс ${formatLoadValue(maxBpm)}`
 }
 
-function joinParts(...parts: (string | false | null)[]): string {
+function joinParts(...parts: (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ')
 }

@@ -37,6 +37,10 @@ export interface WatchMetricStat {
   detail?: string
 }
 
+/** The labels of the stats that `getMainStat`, `isMeasuredStat` and `isInformativeStat` treat differently. */
+const AVERAGE = 'Сред'
+const DAY_COUNT = 'Дней'
+
 /** One day of the trend. */
 export interface WatchMetricTrendPoint {
   date: string
@@ -191,7 +195,7 @@ export function buildWatchMetricStats(
     const { averageBpm, maxBpm, minBpm } = summary?.heartRate ?? {}
     return [
       { label: 'Мин', value: format(minBpm) },
-      { label: 'Сред', value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
+      { label: AVERAGE, value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
       { label: 'Макс', value: format(maxBpm) },
     ]
   }
@@ -199,7 +203,7 @@ export function buildWatchMetricStats(
     const { averagePercent, latestPercent, maxPercent, minPercent } = summary?.oxygenSaturation ?? {}
     return [
       { label: 'Мин', value: format(minPercent) },
-      { label: 'Сред', value: format(averagePercent ?? latestPercent) },
+      { label: AVERAGE, value: format(averagePercent ?? latestPercent) },
       { label: 'Макс', value: format(maxPercent) },
     ]
   }
@@ -212,6 +216,21 @@ export function buildWatchMetricStats(
     ]
   }
   return buildPeriodStats(period, trend, format)
+}
+
+/** Returns the stat to emphasize: the average, or else the first one. */
+export function getMainStat(stats: readonly WatchMetricStat[]): WatchMetricStat | undefined {
+  return stats.find(({ label }) => label === AVERAGE) ?? stats[0]
+}
+
+/** False if the value is missing, and for the number of days with data. */
+export function isMeasuredStat({ label, value }: WatchMetricStat): boolean {
+  return value !== '-' && label !== DAY_COUNT
+}
+
+/** False if the value is missing, and for the number of days with data if all days have data. */
+export function isInformativeStat(stat: WatchMetricStat, trend: readonly WatchMetricTrendPoint[]): boolean {
+  return isMeasuredStat(stat) || (stat.label === DAY_COUNT && trend.some(({ value }) => value === null))
 }
 
 function buildSleepStats(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
@@ -234,16 +253,16 @@ function buildPeriodStats(
   if (period !== 'day') {
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length
     return [
-      { label: 'Сред', value: format(mean) },
+      { label: AVERAGE, value: format(mean) },
       { label: 'Макс', value: format(highest) },
-      { label: 'Дней', value: `${values.length}/${trend.length}`, detail: 'с данными' },
+      { label: DAY_COUNT, value: `${values.length}/${trend.length}`, detail: 'с данными' },
     ]
   }
   return highest === null
     ? [
         { label: 'Сегодня', value: '-' },
         { label: 'Макс', value: '-' },
-        { label: 'Дней', value: '0' },
+        { label: DAY_COUNT, value: '0' },
       ]
     : ['Значение', 'Мин', 'Макс'].map(label => ({ label, value: format(highest) }))
 }

@@ -26,6 +26,7 @@ import {
   deriveWatchWorkoutSpeedKmh,
   MAX_SCANNED_SAMPLES,
   type WatchWorkoutDetailContext,
+  type WatchWorkoutMetrics,
 } from './workout-metrics'
 import { type DeviceWorkoutMetric, getDeviceWorkoutMetricExpectation } from './workout-profiles'
 import { getDeviceWorkoutSummaryHeartRateStats } from './workout-summary-heart-rate'
@@ -35,6 +36,8 @@ export interface WorkoutValueCard {
   /** Null if nothing was measured. */
   value: string | null
   detail?: string | null
+  /** True if `detail` only says that the value comes from the watch. */
+  isFromWatch?: boolean
   /**
    * Shows the card only for workout types with this metric. Without a metric, the card is shown whenever it
    * has a value.
@@ -42,6 +45,8 @@ export interface WorkoutValueCard {
   metric?: DeviceWorkoutMetric
   /** Shown instead of a missing value. */
   missing?: 'нет данных' | '-'
+  /** The other place in which the screen of the workout shows the value. A chart can be missing. */
+  alsoShownIn?: 'title' | DeviceWorkoutGraphSeries['key']
 }
 
 /** Returns all cards for the detail screen of a workout. Some missing values are estimated. */
@@ -54,32 +59,32 @@ export function buildWatchWorkoutCards(
   const { activeCalories, distanceMeters, durationMinutes, steps } = metrics
   const missing = 'нет данных'
   const cards: WorkoutValueCard[] = [
-    { label: 'Старт', value: formatTime(workout.startTime) },
+    { label: 'Старт', value: formatTime(workout.startTime), alsoShownIn: 'title' },
     {
       label: 'Длительность',
       value: format(durationMinutes, formatDeviceWorkoutDuration),
-      detail: metrics.durationDetail,
+      ...describeOrigin(metrics.durationDetail),
       metric: 'duration',
       missing,
     },
     {
       label: 'Шаги',
       value: format(steps, formatNumber),
-      detail: metrics.stepsDetail,
+      ...describeOrigin(metrics.stepsDetail),
       metric: 'steps',
       missing,
     },
     {
       label: 'Калории',
       value: format(activeCalories, calories => metrics.activeCaloriesPrefix + formatRounded(calories)),
-      detail: metrics.activeCaloriesDetail,
+      ...describeOrigin(metrics.activeCaloriesDetail),
       metric: 'calories',
       missing,
     },
     {
       label: 'Дистанция',
       value: format(distanceMeters, meters => metrics.distancePrefix + formatDistanceMeters(meters)),
-      detail: metrics.distanceDetail,
+      ...describeOrigin(metrics.distanceDetail),
       metric: 'distance',
       missing,
     },
@@ -87,6 +92,12 @@ export function buildWatchWorkoutCards(
     ...buildWatchWorkoutExtendedMetricCards(workout),
   ]
   return cards.filter(card => isShown(workout, card))
+}
+
+function describeOrigin(
+  detail: WatchWorkoutMetrics['durationDetail' | 'stepsDetail' | 'activeCaloriesDetail' | 'distanceDetail'],
+): Pick<WorkoutValueCard, 'detail' | 'isFromWatch'> {
+  return { detail, isFromWatch: detail === 'с часов' }
 }
 
 /** Returns a shorter list of cards, without estimated values. */
@@ -143,15 +154,24 @@ function buildVitalsCards(
       value: format(heartRate.avg, average => `${formatLoadValue(average)} ср.`),
       detail: formatRange(heartRate),
       metric: 'heartRate',
+      alsoShownIn: 'heartRate',
     },
     {
       label: 'SpO2',
       value: format(oxygen.avg, average => `${formatLoadValue(average)}%`),
       detail: format(formatRange(oxygen), range => `${range}%`),
+      alsoShownIn: 'spo2',
     },
     // Hides stress if all values are 0, because watches that don't measure stress send zeros.
     ...(isPositiveNumber(stress.max)
-      ? [{ label: 'Стресс', value: format(stress.avg, formatLoadValue), detail: formatRange(stress) }]
+      ? [
+          {
+            label: 'Стресс',
+            value: format(stress.avg, formatLoadValue),
+            detail: formatRange(stress),
+            alsoShownIn: 'stress' as const,
+          },
+        ]
       : []),
   ]
 }

@@ -4,6 +4,8 @@ import {
   formatDeviceHealthHeartRateDetail,
   formatDeviceHealthOxygenDetail,
   formatDeviceHealthSleepDetail,
+  getDeviceHealthHeartRateDetails,
+  listDeviceHealthSleepDetails,
 } from '../../../lib/device-health/day/device-health-texts'
 import { formatWatchStepsDetail } from '../../../lib/device-health/day/watch-day-texts'
 import {
@@ -11,9 +13,12 @@ import {
   buildWatchMetricTrend,
   findWatchMetricSummary,
   getDeviceHealthSummariesForDates,
+  getMainStat,
   getWatchDetailSampleMetric,
   getWatchDetailTitle,
   getWatchMetricNumericValue,
+  isInformativeStat,
+  isMeasuredStat,
   toWatchDetailMetric,
   type WatchDetailMetric,
   type WatchMetricStat,
@@ -77,18 +82,16 @@ export function renderWatchMetricDetailScreen(
 function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
   const { metric, period, summary, trend } = detail
   const stats = buildWatchMetricStats(metric, period, summary, trend)
-  const mainStat = stats.find(({ label }) => label === 'Сред') ?? stats[0]
-  const isEmpty = stats.every(({ label, value }) => value === '-' || label === 'Дней')
+  const mainStat = getMainStat(stats)
   const hasSingleValue = period === 'day' && SINGLE_VALUE_METRICS.has(metric)
-  const isInformative = ({ value }: WatchMetricStat) =>
-    !hasSingleValue && value !== '-' && value !== `${trend.length}/${trend.length}`
+  const isShown = (stat: WatchMetricStat) => !hasSingleValue && isInformativeStat(stat, trend)
   return html`<div class="watch-detail-card is-${metric}">
-    <div class="watch-detail-stat-grid ${isEmpty && 'for-readers'}">${stats.map(stat =>
+    <div class="watch-detail-stat-grid ${!stats.some(isMeasuredStat) && 'for-readers'}">${stats.map(stat =>
       renderValueTile(
         stat.label,
         stat.value,
         stat.detail,
-        stat === mainStat ? 'is-lead' : !isInformative(stat) && 'for-readers',
+        stat === mainStat ? 'is-lead' : !isShown(stat) && 'for-readers',
       ),
     )}</div>
     ${renderSubtitle(detail)}
@@ -107,11 +110,15 @@ const SINGLE_VALUE_METRICS = new Set<WatchDetailMetric>(['sleep', 'steps', 'load
  * show.
  */
 function renderSubtitle(detail: MetricDetail): Markup {
+  const { metric, period, samples, summary } = detail
   const text = formatWatchMetricDetailSubtitle(detail)
-  const isRedundant = detail.period !== 'day' || (detail.metric === 'pulse' && text.startsWith('средний'))
-  if (isRedundant) return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
-  const [score, ...stages] = detail.metric === 'sleep' ? text.split(' · ') : [text]
-  return html`<p class="watch-detail-subtitle muted">${score}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
+  const { average, origin } = getDeviceHealthHeartRateDetails(summary)
+  const startsWithAverage = metric === 'pulse' && samples.length === 0 && !origin && average
+  if (period !== 'day' || startsWithAverage) {
+    return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
+  }
+  const [main, ...stages] = metric === 'sleep' ? listDeviceHealthSleepDetails(summary) : [text]
+  return html`<p class="watch-detail-subtitle muted">${main}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
 }
 
 function renderChart({ metric, period, samples, summary, trend }: MetricDetail): Markup {

@@ -24,37 +24,22 @@ export function renderWatchWorkoutParameterPanel(
   return html`<section class="watch-workout-parameter-panel">
     <div class="watch-workout-parameter-head muted"><span>${source}</span> <strong class="for-readers">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
     <div class="watch-workout-parameter-grid">${buildWatchWorkoutCards(workout, context, series).map(
-      ({ detail, label, missing = '-', value }) => {
-        const graph = GRAPH_BY_LABEL[label]
-        // Shows a tile only to screen readers if its value is visible elsewhere: the start time above the
-        // panel, other values in a chart.
-        const isRedundant = label === 'Старт' || (graph && graphs.has(graph))
+      ({ alsoShownIn, detail, isFromWatch, label, missing = '-', value }) => {
+        // Shows a tile only to screen readers if its value is visible elsewhere.
+        const isRedundant = alsoShownIn === 'title' || (alsoShownIn && graphs.has(alsoShownIn))
         if (!isRedundant) shownCount += 1
         const className = isRedundant ? 'for-readers' : shownCount > MAIN_VALUE_COUNT && 'is-row'
-        return renderValueTile(label, value ?? missing, detail !== missing && renderDetail(detail), className)
+        // "с часов" (from the watch) is only for screen readers, because the panel already names the source.
+        const shownDetail =
+          detail && detail !== missing && html`<span class="${isFromWatch && 'for-readers'}">${detail}</span>`
+        return renderValueTile(label, value ?? missing, shownDetail, className)
       },
     )}</div>
   </section>`
 }
 
-/**
- * Renders the source of a value. "с часов" (from the watch) is only for screen readers, because the panel
- * already names the watch as the source.
- */
-function renderDetail(detail: string | null | undefined): Markup | null {
-  if (!detail) return null
-  return html`<span class="${detail === 'с часов' && 'for-readers'}">${detail}</span>`
-}
-
 /** The number of values that are shown as tiles. The others are shown as rows. */
 const MAIN_VALUE_COUNT = 3
-
-/** The chart that already shows a value, by the label of this value. */
-const GRAPH_BY_LABEL: Readonly<Record<string, DeviceWorkoutGraphSeries['key']>> = {
-  Пульс: 'heartRate',
-  SpO2: 'spo2',
-  Стресс: 'stress',
-}
 
 /** Renders the most important values of a workout, for the coach's review. */
 export function renderDeviceWorkoutMetrics(workout: DeviceWorkout): Markup {
