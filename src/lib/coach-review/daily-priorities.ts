@@ -4,6 +4,7 @@ import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types
 import { compareNames, compareText } from '../compare-text'
 import { readinessLocale } from '../copy-language'
 import { todayValue } from '../dates'
+import { isDefined } from '../guards'
 import { groupBy, uniqueById } from '../lists'
 import { memoizeVariants } from '../memoize'
 import { getReadinessReasonLabel } from '../readiness/readiness-policy-texts'
@@ -16,13 +17,15 @@ import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState 
 
 const MAX_REASONS = 3
 
-export const PAIN_NEEDS_RESPONSE = 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
-const FATIGUE_REPORTED = 'Спортсмен сообщил об усталости.'
-const HIGH_RPE_REPORTED = 'Спортсмен указал высокий фактический RPE.'
-/** The last sentence of the reason about missing reports. */
-export const NOT_MARKED_AS_MISSED = 'Это не отметка о пропуске.'
-
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
+
+/** The reasons why an athlete is in the list, in parts that a screen can show differently. */
+export interface PriorityReasons {
+  /** The number of reports that need a response, and the most serious problem in them. */
+  unanswered: { count: string; problem: string | null; isAboutPain: boolean } | null
+  /** All other reasons. A `note` only explains its `text`. */
+  others: { text: string; note?: string }[]
+}
 
 /** What a coach has to know and do about one athlete's day. */
 export interface CoachDailyPriority {
@@ -36,7 +39,9 @@ export interface CoachDailyPriority {
   isReadinessRed: boolean
   /** The report in the inbox that the coach should open first. */
   responseSignalId: string | null
+  /** All sentences of `reasonParts`. */
   reasons: string[]
+  reasonParts: PriorityReasons
 }
 
 interface FilterRule {
@@ -163,6 +168,14 @@ function buildPriority(
 ): CoachDailyPriority {
   const unanswered = signals.filter(({ status }) => status === 'needs_response').sort(compareUnanswered)
   const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
+  const reasonParts: PriorityReasons = {
+    unanswered: explainUnanswered(unanswered),
+    others: [
+      ...explainReadiness(readiness),
+      ...explainMissingReports(missingReportCount),
+      ...explainChanged(changed),
+    ],
+  }
   return {
     athleteId,
     athleteName: fullName,
@@ -173,52 +186,54 @@ function buildPriority(
     modifiedReportCount: changed.length,
     isReadinessRed: readiness?.status === 'red',
     responseSignalId: unanswered[0]?.id ?? null,
-    reasons: [
-      ...explainUnanswered(unanswered),
-      ...explainReadiness(readiness),
-      ...(missingReportCount > 0
-        ? [`Не получен отчёт по тренировкам: ${missingReportCount}. ${NOT_MARKED_AS_MISSED}`]
-        : []),
-      ...explainChanged(changed),
-    ],
+    reasons: listReasons(reasonParts),
+    reasonParts,
   }
 }
 
+function listReasons({ others, unanswered }: PriorityReasons): string[] {
+  return [
+    unanswered?.count,
+    unanswered?.problem,
+    ...others.map(({ note, text }) => (note ? `${text} ${note}` : text)),
+  ].filter(isDefined)
+}
+
 /** Returns the most important reasons for a red readiness, pain first. For any other status, returns only pain. */
-function explainReadiness(entry: ReadinessEntry | undefined): string[] {
+function explainReadiness(entry: ReadinessEntry | undefined): PriorityReasons['others'] {
   if (!entry?.explanation.length) return []
   const locale = readinessLocale()
   const labels = mobileReadinessReasonLabels(entry, locale)
   const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
   const pain = labels.filter(label => label === painLabel)
   const reasons = new Set(entry.status === 'red' ? [...pain, ...labels] : pain)
-  return reasons.size > 0 ? [withFullStop([...reasons].slice(0, MAX_REASONS).join(' · '))] : []
+  return reasons.size > 0 ? [{ text: withFullStop([...reasons].slice(0, MAX_REASONS).join(' · ')) }] : []
 }
 
-/** Returns the number of reports that need a response, and only the most serious problem in them. */
-function explainUnanswered(unanswered: readonly CoachDiaryInboxSignal[]): string[] {
-  if (unanswered.length === 0) return []
-  const count = `Нужен ответ на отчёты: ${unanswered.length}.`
-  if (unanswered.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))) {
-    return [count, PAIN_NEEDS_RESPONSE]
+function explainMissingReports(count: number): PriorityReasons['others'] {
+  if (count === 0) return []
+  return [{ text: `Не получен отчёт по тренировкам: ${count}.`, note: 'Это не отметка о пропуске.' }]
+}
+
+function explainUnanswered(unanswered: readonly CoachDiaryInboxSignal[]): PriorityReasons['unanswered'] {
+  if (unanswered.length === 0) return null
+  const isAboutPain = unanswered.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))
+  return {
+    count: `Нужен ответ на отчёты: ${unanswered.length}.`,
+    problem: isAboutPain
+      ? 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
+      : describeFatigue(unanswered),
+    isAboutPain,
   }
+}
+
+function describeFatigue(unanswered: readonly CoachDiaryInboxSignal[]): string | null {
   if (unanswered.some(({ diary }) => diary.blockers.includes('fatigue'))) {
-    return [count, FATIGUE_REPORTED]
+    return 'Спортсмен сообщил об усталости.'
   }
-  if (unanswered.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))) {
-    return [count, HIGH_RPE_REPORTED]
-  }
-  return [count]
-}
-
-/** Splits the reasons of an athlete into those about unanswered reports, which come first, and all others. */
-export function splitReasons({ needsResponseCount, reasons }: CoachDailyPriority): {
-  unanswered: string[]
-  others: string[]
-} {
-  const isExplained = [PAIN_NEEDS_RESPONSE, FATIGUE_REPORTED, HIGH_RPE_REPORTED].includes(reasons[1] ?? '')
-  const count = needsResponseCount === 0 ? 0 : isExplained ? 2 : 1
-  return { unanswered: reasons.slice(0, count), others: reasons.slice(count) }
+  return unanswered.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))
+    ? 'Спортсмен указал высокий фактический RPE.'
+    : null
 }
 
 const CHANGE_LABELS = {
@@ -228,9 +243,9 @@ const CHANGE_LABELS = {
   missed: 'не выполнена',
 }
 
-function explainChanged(changed: readonly CoachDiaryInboxSignal[]): string[] {
+function explainChanged(changed: readonly CoachDiaryInboxSignal[]): PriorityReasons['others'] {
   const labels = new Set(changed.map(({ diary }) => CHANGE_LABELS[diary.completion]))
-  return labels.size > 0 ? [`Спортсмен отметил: ${[...labels].join(', ')}.`] : []
+  return labels.size > 0 ? [{ text: `Спортсмен отметил: ${[...labels].join(', ')}.` }] : []
 }
 
 type IsReported = (plan: AssignedPlan, assignedBlockId: string) => boolean

@@ -2,9 +2,6 @@ import {
   COACH_DAILY_PRIORITY_FILTERS,
   type CoachDailyPriority,
   getCoachDailyPriorities,
-  NOT_MARKED_AS_MISSED,
-  PAIN_NEEDS_RESPONSE,
-  splitReasons,
 } from '../../lib/coach-review/daily-priorities'
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
 import { formatDate, todayValue } from '../../lib/dates'
@@ -29,8 +26,6 @@ import { describeDayStatus, describeNotLoaded, renderEmptyOrNotLoaded } from '..
 import type { AppState } from '../common/state'
 
 const LIST_ID = 'coach-team-priority-list'
-/** Advice that the cards leave out, because it is a task for the coach and not a fact about the athlete. */
-const COACH_COMMENT_ACTION = 'Добавьте короткий комментарий тренера по дню.'
 
 /**
  * Renders the start screen of a coach. It shows which athletes need a response, have not reported or have
@@ -95,15 +90,16 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   const isCompletionLoaded = hasCompletedWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
   // Reports no missing data for a future day, or before everything is loaded.
   const canJudgeData = date <= todayValue() && isLoaded(...DAY_DATA_KINDS)
-  const { actions, status } = buildCoachDayDataQuality(dayData)
+  const { signals, status } = buildCoachDayDataQuality(dayData)
   const colors = getPriorityColors(priority, {
     dataStatus: canJudgeData ? status : null,
     dayStatus: summary.status,
     readinessStatus: readinessEntry?.status ?? null,
     hasReportedPain: hasReportedPain(dayData),
   })
-  const advice =
-    reasons.length === 0 && canJudgeData && actions.find(action => action !== COACH_COMMENT_ACTION)
+  // Leaves out a missing comment, because it is a task for the coach and not a fact about the athlete.
+  const firstGap = signals.find(({ key, present }) => !present && key !== 'coachComment')
+  const advice = reasons.length === 0 && canJudgeData && firstGap?.action
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
   return html`<article class="card priority-row ${colors.card}" data-coach-priority-athlete="${athleteId}">
     ${
@@ -180,18 +176,19 @@ function renderReadinessStatus(status: string, scoreClass: string): Markup {
  * Renders the reasons why the athlete is in the list, unanswered reports first. The explanation of a missing
  * report is visible only in the first card that has one. In the other cards, it is only for screen readers.
  */
-function renderReasons(priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
-  const { others, unanswered } = splitReasons(priority)
-  const [count, explanation] = unanswered
-  const isCountRedundant = priority.needsResponseCount === 1 && explanation === PAIN_NEEDS_RESPONSE
+function renderReasons(
+  { needsResponseCount, reasonParts }: CoachDailyPriority,
+  isFirstUnreported: boolean,
+): Markup {
+  const { others, unanswered } = reasonParts
+  const isCountRedundant = needsResponseCount === 1 && unanswered?.isAboutPain
   return html`
-    ${count && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'for-readers'}">${count}</span> ${explanation}</p>`}
+    ${unanswered && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'for-readers'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
     ${
       others.length > 0 &&
-      html`<p>${others.map(reason =>
-        reason.endsWith(NOT_MARKED_AS_MISSED)
-          ? html`${reason.slice(0, -NOT_MARKED_AS_MISSED.length)}<span class="${!isFirstUnreported && 'for-readers'}">${NOT_MARKED_AS_MISSED}</span> `
-          : html`${reason} `,
+      html`<p>${others.map(
+        ({ note, text }) =>
+          html`${text} ${note && html`<span class="${!isFirstUnreported && 'for-readers'}">${note}</span> `}`,
       )}</p>`
     }`
 }
