@@ -16,26 +16,48 @@ import {
 /** Returns a stored session diary as one line of text. Plain notes are returned as they were written. */
 export function formatAthleteSessionDiaryForCoach(storedNote: string, language = readinessLocale()): string {
   const diary = parseAthleteSessionDiary(storedNote)
-  return diary ? formatSessionDiary(diary, false, language) : storedNote.trim()
+  return diary ? joinNoteParts(formatSessionDiaryParts(diary, false, language)) : storedNote.trim()
 }
 
-export function formatSessionDiary(
+/** The athlete's text about a session in three parts. They follow each other without a separator. */
+export interface SessionNoteParts {
+  /** All answers except the restriction. Empty for plain notes. */
+  answers: string
+  /** Pain or another restriction. Empty if there is none. */
+  restriction: string
+  /** The comment or the plain notes. */
+  comment: string
+}
+
+/** Formats a session diary as one line of text, in parts that a screen can show differently. */
+export function formatSessionDiaryParts(
   diary: AthleteSessionDiary,
   isCorrected: boolean,
   language = readinessLocale(),
-): string {
+): SessionNoteParts {
   const copy = readinessCopy[language]
   const { actualStartedAt, scheduleChanged, actualDurationMinutes, actualRpe, restriction, comment } = diary
-  const parts = [formatDiaryCompletion(diary, isCorrected)]
-  if (actualStartedAt !== null) parts.push(`${copy.actualStart} ${formatDateTime(actualStartedAt)}`)
-  if (scheduleChanged !== null) parts.push(`${copy.scheduleChanged} ${scheduleChanged ? copy.yes : copy.no}`)
-  if (actualDurationMinutes !== null) parts.push(`${actualDurationMinutes} мин`)
-  if (actualRpe !== null) parts.push(`RPE ${actualRpe}/10`)
-  parts.push(`получилось: ${formatAthleteDiarySuccesses(diary)}`)
-  parts.push(`помешало: ${formatAthleteDiaryBlockers(diary)}`)
-  if (restriction) parts.push(`ограничение: ${formatAthleteDiaryRestriction(restriction)}`)
-  if (comment) parts.push(`комментарий: ${comment}`)
-  return parts.join(' · ')
+  const answers = [formatDiaryCompletion(diary, isCorrected)]
+  if (actualStartedAt !== null) answers.push(`${copy.actualStart} ${formatDateTime(actualStartedAt)}`)
+  if (scheduleChanged !== null)
+    answers.push(`${copy.scheduleChanged} ${scheduleChanged ? copy.yes : copy.no}`)
+  if (actualDurationMinutes !== null) answers.push(`${actualDurationMinutes} мин`)
+  if (actualRpe !== null) answers.push(`RPE ${actualRpe}/10`)
+  answers.push(`получилось: ${formatAthleteDiarySuccesses(diary)}`)
+  answers.push(`помешало: ${formatAthleteDiaryBlockers(diary)}`)
+  const separator = comment && ' · '
+  const commentLabel = comment && 'комментарий: '
+  return restriction
+    ? {
+        answers: `${answers.join(' · ')} · `,
+        restriction: `ограничение: ${formatAthleteDiaryRestriction(restriction)}${separator}`,
+        comment: commentLabel + comment,
+      }
+    : { answers: answers.join(' · ') + separator + commentLabel, restriction: '', comment }
+}
+
+export function joinNoteParts({ answers, comment, restriction }: SessionNoteParts): string {
+  return answers + restriction + comment
 }
 
 /** Returns how the session went, and whether a coach has corrected this. */

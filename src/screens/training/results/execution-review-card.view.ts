@@ -27,7 +27,7 @@ import {
   isDayLoaded,
   isOutcomeKnown,
 } from '../../../lib/training/day-coverage'
-import { getExecutionDayNoteForGroups } from '../../../lib/training/plans/day-notes'
+import { listSessionNotes, type SessionNote } from '../../../lib/training/plans/day-notes'
 import { getExecutionPlanGroups } from '../../../lib/training/plans/plan-selectors'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { CoachDayData } from '../../../types/training-day'
@@ -74,7 +74,7 @@ export function renderCoachExecutionReviewSummary(
           describeNotLoaded(state).toLowerCase(),
         )
       }
-      ${renderCoachDayCommentBlocks(dayData, isKnown ? listNotesOfOpenReports(state, dayData) : [])}
+      ${renderCoachDayCommentBlocks(state, dayData, isKnown)}
     </section>
     ${!isLoaded && isKnown && renderEmpty(describeNotLoaded(state), '')}
     ${
@@ -128,48 +128,33 @@ export function renderCoachExecutionReviewMetric(
   return html`<p class="tile ${tone}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
 }
 
-/**
- * Returns the athlete's notes about the sessions whose reports are visible below: those of the first plan,
- * without cancelled sessions. The reports of other plans are collapsed.
- */
-function listNotesOfOpenReports(state: HasSnapshot, { plans }: CoachDayData): string[] {
-  const [first] = getExecutionPlanGroups(plans)
-  if (!first) return []
-  const day = { ...first.plan.day, cancelledSessions: [] }
-  return splitNotes(getExecutionDayNoteForGroups(state, [{ plan: { ...first.plan, day } }]))
-}
-
-const splitNotes = (notes: string): string[] => notes.split('\n\n')
-
 /** Renders the comments of the athlete and the coach about the day. */
 function renderCoachDayCommentBlocks(
-  { athleteExecutionNote, coachNote, latestDiaryEntry }: CoachDayData,
-  notesOfOpenReports: readonly string[],
+  state: HasSnapshot,
+  { coachNote, latestDiaryEntry, plans }: CoachDayData,
+  areReportsShown: boolean,
 ): Markup {
-  const notes = splitNotes(athleteExecutionNote).map(
-    (note, index) =>
-      html`${index > 0 && '\n\n'}${renderSessionNote(note, notesOfOpenReports.includes(note))}`,
-  )
-  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', html`${notes}`)}${
+  const groups = getExecutionPlanGroups(plans)
+  // The reports of the first plan are open, except those of cancelled sessions. All others are collapsed.
+  const notes = listSessionNotes(state, groups).map((note, index) => {
+    const isReportOpen = areReportsShown && note.isActive && note.plan === groups[0]?.plan
+    return html`${index > 0 && '\n\n'}${renderSessionNote(note, isReportOpen)}`
+  })
+  return html`${notes.length > 0 && renderComment('Комментарий спортсмена', html`${notes}`)}${
     latestDiaryEntry && renderComment('Комментарий тренера', coachNote)
   }`
 }
 
 /**
- * Splits the notes of a session into name, answers, pain and comment. Never takes words of the comment for
- * answers, because these are hidden.
- */
-const SESSION_NOTE =
-  /^((?:(?!комментарий: ).)+?: )((?:(?!комментарий: ).)*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s
-
-/**
  * Renders the athlete's notes about one session. If the report below is open, only the pain and the comment
  * are visible, because the report shows the other answers.
  */
-function renderSessionNote(note: string, isReportOpen: boolean): Markup {
-  const [, name, answers, pain, comment] = SESSION_NOTE.exec(note) ?? []
-  if (!pain && !comment) return html`${note}`
-  return html`${name}<span class="${isReportOpen && 'for-readers'}">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
+function renderSessionNote(
+  { answers, comment, restriction, sessionName }: SessionNote,
+  isReportOpen: boolean,
+): Markup {
+  const areAnswersHidden = isReportOpen && (restriction || comment)
+  return html`${sessionName}: <span class="${areAnswersHidden && 'for-readers'}">${answers}</span>${restriction && html`<strong class="is-risk">${restriction}</strong>`}${comment}`
 }
 
 function renderComment(title: string, text: Markup | string): Markup {
