@@ -16,6 +16,7 @@ import {
   getHealthSyncObservabilityCopy,
   getHealthSyncProviderLabel,
   getHealthSyncSourceLabel,
+  isBridgedSource,
 } from '../../lib/device-health/sync-report/sync-report-texts'
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
@@ -128,9 +129,9 @@ function renderMetric(
   const { metricLabel, reasonLabel, statusLabel } = getHealthSyncMetricCopy(observation, locale)
   const evidence = formatAppleHealthDiagnosticEvidence(observation, locale)
   const source = getHealthSyncSourceLabel(sourceKind, provider, locale)
-  // Shows the source only to screen readers if it repeats the provider in the title of the panel. Sources
-  // with "→" are always visible: their data came through another app.
-  const isSourceRepeated = status === 'ready' && !source.includes('→')
+  // Shows the source only to screen readers if it repeats the provider in the title of the panel. A bridge
+  // app is always visible.
+  const isSourceRepeated = status === 'ready' && !isBridgedSource(sourceKind, provider)
   const appleAttributes = html`data-apple-health-metric="${metric}" data-apple-health-status="${status}"`
   return html`<li
     class="row is-${TONE_BY_STATUS[status]}"

@@ -41,6 +41,11 @@ const BRIDGES = new Map<HealthSyncProvider, readonly HealthSyncSourceKind[]>([
   ['health_connect', ['health_sync_bridge', 'huawei_health', 'mi_fitness']],
 ])
 
+/** True if a bridge app has copied the data from `sourceKind` into the health store `provider`. */
+export function isBridgedSource(sourceKind: HealthSyncSourceKind, provider: HealthSyncProvider): boolean {
+  return BRIDGES.get(provider)?.includes(sourceKind) ?? false
+}
+
 /** Returns "Health Sync → Apple Health" if the data came through a bridge app. */
 export function getHealthSyncSourceLabel(
   sourceKind: HealthSyncSourceKind,
@@ -48,8 +53,9 @@ export function getHealthSyncSourceLabel(
   locale: CopyLanguage,
 ): string {
   const { providers, sources } = syncReportCopy[locale]
-  const isBridged = BRIDGES.get(provider)?.includes(sourceKind)
-  return isBridged ? `${sources[sourceKind]} → ${providers[provider]}` : sources[sourceKind]
+  return isBridgedSource(sourceKind, provider)
+    ? `${sources[sourceKind]} → ${providers[provider]}`
+    : sources[sourceKind]
 }
 
 export function getHealthSyncEventLabel(
