@@ -15,20 +15,31 @@ export function restrictsTraining(readinessStatus: string): boolean {
   return RESTRICTING_ACTIONS.has(readinessStatus)
 }
 
+interface RatedEntry {
+  status: string
+  explanation: readonly { code: string }[]
+}
+
 /**
  * Returns the recommendation with up to two reasons. Uses the stored status and reasons and calculates
  * nothing again.
  */
-export function getReadinessRecommendation(
-  entry: { status: string; explanation: readonly { code: string }[] },
+export function getReadinessRecommendation(entry: RatedEntry, language: CopyLanguage): string {
+  const { note, text } = getReadinessRecommendationParts(entry, language)
+  return note ? `${text} ${note}` : text
+}
+
+/** Like `getReadinessRecommendation`, but returns the reasons separately, as `note`. It can be empty. */
+export function getReadinessRecommendationParts(
+  entry: RatedEntry,
   language: CopyLanguage,
-): string {
-  const action = readinessPolicyCopy[language].actions[RESTRICTING_ACTIONS.get(entry.status) ?? 'planned']
+): { text: string; note: string } {
+  const text = readinessPolicyCopy[language].actions[RESTRICTING_ACTIONS.get(entry.status) ?? 'planned']
   const labels = entry.explanation
     .filter(reason => isShownReason(reason.code))
     .map(reason => getReadinessReasonLabel(reason, language))
   const mainReasons = [...new Set(labels)].slice(0, 2)
-  return mainReasons.length > 0 ? `${action} ${mainReasons.join('; ')}.` : action
+  return { text, note: mainReasons.length > 0 ? `${mainReasons.join('; ')}.` : '' }
 }
 
 /** Returns the text for the code of a reason or flag, or a general text for an unknown code. */

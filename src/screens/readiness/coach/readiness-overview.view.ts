@@ -10,6 +10,7 @@ import {
   getRecentReadinessEntriesForAthlete,
   isReadinessEntryStale,
 } from '../../../lib/readiness/readiness-day'
+import { getReadinessRecommendationParts } from '../../../lib/readiness/readiness-policy-texts'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../../lib/training/day/coach-day-data'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
@@ -70,11 +71,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       <h3 class="for-readers">${readinessCopy[readinessLocale()].indicators}</h3>
       <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'for-readers'}">· ${context}</span></p>
       ${renderScoreRing(toNumberOrNull(latest.score))}
-      ${renderRecommendation(formatAthleteTodayRecommendation(latest), context, isStale)}
-      ${
-        isStale &&
-        html`<p class="readiness-conclusion">Это архивная запись. Она не показывает текущую готовность спортсмена.</p>`
-      }
+      ${renderRecommendation(latest, isStale)}
     </header>
     ${renderCoachReadinessChartSettings(metrics, period)}
     ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
@@ -83,14 +80,16 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
 }
 
 /**
- * Renders the recommendation. It can end with the reasons for the score. They are only for screen readers,
- * because the card already shows them as `context`. For an older entry, the card shows a warning instead, and
- * the whole recommendation is only for screen readers.
+ * Renders the recommendation. The reasons in it are only for screen readers, because the card already shows
+ * them below its title. For an older entry, the card shows a warning instead.
  */
-function renderRecommendation(recommendation: string, context: string, isStale: boolean): Markup {
-  const reasonsStart = recommendation.indexOf(context.split(' · ')[0] ?? '')
-  const end = reasonsStart > 0 ? reasonsStart : recommendation.length
-  return html`<p class="${isStale ? 'for-readers' : 'readiness-conclusion'}">${recommendation.slice(0, end)}<span class="for-readers">${recommendation.slice(end)}</span></p>`
+function renderRecommendation(entry: ReadinessEntry, isStale: boolean): Markup {
+  if (isStale) {
+    return html`<p class="for-readers">${formatAthleteTodayRecommendation(entry)}</p>
+      <p class="readiness-conclusion">Это архивная запись. Она не показывает текущую готовность спортсмена.</p>`
+  }
+  const { note, text } = getReadinessRecommendationParts(entry, readinessLocale())
+  return html`<p class="readiness-conclusion">${text} <span class="for-readers">${note}</span></p>`
 }
 
 /** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
