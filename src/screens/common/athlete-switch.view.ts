@@ -11,7 +11,7 @@ export function renderCoachAthleteSwitchHeader(state: HasSnapshot, athlete: Coac
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">
     <span class="for-readers">Спортсмен</span>
     <h2>${athlete.fullName}</h2>
-    <span class="for-readers" aria-hidden="true">Сменить ⌄</span>
+    <span class="for-readers">Сменить ⌄</span>
     <select aria-label="Выбрать спортсмена" data-athlete-select>
       ${renderAthleteSelectOptions(state, athlete.athleteId)}
     </select>
