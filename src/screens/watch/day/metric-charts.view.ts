@@ -95,7 +95,7 @@ export function renderWatchDetailTrendChart(
           html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
       )}</div>
     </div>
-    <p class="watch-detail-trend-legend ${!hasLegend && 'for-readers'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+    ${hasLegend && html`<p class="watch-detail-trend-legend" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`}`
 }
 
 function renderEmptyNote(text: string): Markup {
