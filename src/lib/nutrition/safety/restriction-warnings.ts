@@ -12,7 +12,7 @@ import { normalizeNutritionSafetyText } from './safety-text'
 
 /** Lists of words for food, separated by spaces. "треск…" stands for every word that starts with "треск". */
 const FISH =
-  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето морски хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
+  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… салак… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето морски хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
 /**
  * Harmless texts that contain a word of the lists: "сельдерей" (celery) starts like "сельдь" (herring),
@@ -39,7 +39,7 @@ const OTHER_NUTS = new RegExp(
   'gu',
 )
 const SHELLFISH =
-  'кревет… краб… кальмар… миди… моллюск… осьминог… каракатиц… рапан… устриц… устричн… гребешк… гребешо… лангуст… омар омара омары рак раки раков раковые раковых скарид… калмар… октопод… моря морето мекотел… раци стрид… сепия сепии shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop… mollusk… crustacea crayfish langoust… scampi calamari cuttlefish'
+  'паэл… кревет… краб… кальмар… миди… моллюск… осьминог… каракатиц… рапан… устриц… устричн… гребешк… гребешо… лангуст… омар омара омары рак раки раков раковые раковых скарид… калмар… октопод… моря морето мекотел… раци стрид… сепия сепии shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop… mollusk… crustacea crayfish langoust… scampi calamari cuttlefish'
 const PORK =
   'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… салам салама чоризо прошут… панчет… кайма кебапче… карначе… луканк… суджук… надениц… кренвирш… пастет… sausage… salami pepperoni gelatin… chorizo frankfurter… mince'
 const MILK =
@@ -53,18 +53,19 @@ const MILK =
 const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
   dairy_free: `лактоз… lactose casein… ${MILK}`,
   egg_free:
-    'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… торт торта торты кекс… мусак… белтък… белтъц… жълтък… жълтъц… палачинк… yolk… albumen mayonnaise mayo meringue… pancake… omelets omelettes',
+    'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… карбонар… шакшук… скрэмбл… скрембл… суфле кляр… торт торта торты кекс… мусак… белтък… белтъц… жълтък… жълтъц… палачинк… yolk… albumen mayonnaise mayo meringue… pancake… omelets omelettes',
   fish_free: FISH,
   gluten_free:
-    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта торты пряник… сушк… сушек баранк… баранок бублик… лепешк… лепешек чебурек… беляш… наггетс… булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… манк… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли гранол… полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… отруби отрубей отрубями зерновые тесто теста тесте овесен… зърнени житн… жито хляб… брашн… тестен… питк… баниц… баничк… козунак… кифл… геврек… мекиц… палачинк… сандвич… пица пици лазаня дюнер… спагети фиде юфк… грис трици галет… малц спелта лимец bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt bran cereal… muesli granola macaroni vermicelli lasagn… dumpling… ravioli pizza… sandwich… burger burgers hamburger… cheeseburger… toast bagel… bun buns baguette… croissant… cake muffin… pancake… waffle… cookie… biscuit… cracker… crouton… pie pies pastry',
+    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… круас… пита питы пите питу питой питах питами тортил… сейтан… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта торты пряник… сушк… сушек баранк… баранок бублик… лепешк… лепешек чебурек… беляш… наггетс… булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… манк… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли гранол… полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… отруби отрубей отрубями зерновые тесто теста тесте овесен… зърнени житн… жито хляб… брашн… тестен… питк… баниц… баничк… козунак… кифл… геврек… мекиц… палачинк… сандвич… пица пици лазаня дюнер… спагети фиде юфк… грис трици галет… малц спелта лимец bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt bran cereal… muesli granola macaroni vermicelli lasagn… dumpling… ravioli pizza… sandwich… burger burgers hamburger… cheeseburger… toast bagel… bun buns baguette… croissant… cake muffin… pancake… waffle… cookie… biscuit… cracker… crouton… pie pies pastry',
   lactose_free: `молок… молоч… мляко млечн… milk dairy ${MILK}`,
-  peanut_free: 'орех… козинак… сатай нуга нугой ядк… nut nuts groundnut… satay nougat',
+  peanut_free: 'орех… козинак… сатай нуга нуги нуге нугу нугой ядк… nut nuts groundnut… satay nougat',
   pork_free: PORK,
   sesame_free: 'сезам… тахин… халв… хумус… козинак… тахан… tahini tahina halva halvah hummus houmous',
   shellfish_free: SHELLFISH,
-  soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… едамаме soybean… tofu miso tempeh edamame lecithin',
+  soy_free:
+    'сою соей терияки натто тофу мисо темпе эдамаме лецитин… едамаме soybean… tofu miso tempeh edamame lecithin',
   tree_nut_free:
-    'миндал… кешью фундук… фисташ… пекан… макадами… марципан… пралине грильяж… кедров… лешниц… шам шамфъстък… nut nuts pistachio… pecan… macadamia… marzipan praline',
+    'миндал… кешью фундук… фисташ… пекан… макадами… марципан… нутел… песто пахлав… нуга нуги нуге нугу нугой урбеч… пралине грильяж… кедров… лешниц… шам шамфъстък… nut nuts pistachio… pecan… macadamia… marzipan praline',
   vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… птица птицы пиле пилета говежд… овнешк… патиц… дроб дробче… шкембе кюфте… език пържол… стек шишче… гулаш… steak… broth poultry mutton rabbit liver tongue meatball… cutlet… goulash kebab…`,
 }
 
