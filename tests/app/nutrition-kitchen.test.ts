@@ -286,6 +286,32 @@ it('collapses an order after its due meal was issued, and the new version of the
   expect(update?.querySelector('details[open]')).toBeNull()
 })
 
+it('says above the accept button that the server refuses a new version after a meal was issued', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const accept = '[data-nutrition-accept]'
+  const orderId = app.find(accept).dataset['nutritionAccept']
+  expect(app.find(accept).className).toBe('primary-action')
+
+  await tap(app, `[data-nutrition-order="${orderId}"]:not([disabled])`)
+  expect(app.find(accept).className).toBe('secondary-action')
+  const request = `POST /nutrition/orders/${orderId}/accept`
+  const refusal = await app.elsewhere('canteen', request, { expectedVersion: 2 }).catch(String)
+  expect(refusal).toContain(app.find(accept).previousElementSibling?.textContent)
+  expect(refusal).toContain('409')
+})
+
+it('shows the version of an accepted order if it is not the first one', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const orderId = app.find('[data-nutrition-accept]').dataset['nutritionAccept']
+  await app.press('[data-nutrition-accept]')
+
+  const versions = [...document.querySelectorAll('[data-nutrition-canteen-order] header p')].filter(
+    line => line.textContent?.includes('версия') && !line.closest('.for-readers'),
+  )
+  expect(versions.map(version => version.textContent)).toEqual([expect.stringContaining('версия 2')])
+  expect(versions[0]?.closest('article')?.dataset['nutritionCanteenOrder']).toMatch(`${orderId}:`)
+})
+
 it('ignores further taps at the same place for two seconds after a meal was issued', async () => {
   const app = await startApp({ as: 'canteen' })
   const [changed] =

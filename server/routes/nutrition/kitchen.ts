@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import { NUTRITION_ISSUED_MEALS_REFUSAL } from '../../../src/lib/nutrition/messages'
 import { type AuthenticatedEnv, requireOwnCanteenId } from '../../access'
 import { Refusal } from '../../http-error'
 import { readInput } from '../../input'
@@ -56,7 +57,7 @@ function acceptOrder(records: Records, order: ServerOrder, version: number): voi
   if (
     activeVersion?.menu.meals.some(({ id }) => findMealProgress(records, order, id)?.issueStatus === 'issued')
   ) {
-    throw new Refusal(409, 'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.')
+    throw new Refusal(409, NUTRITION_ISSUED_MEALS_REFUSAL)
   }
   const replaced = activeVersion ? withVersionStatus(order, activeVersion.version, 'superseded') : order
   records.save('nutrition-order', {

@@ -19,5 +19,9 @@ export const NUTRITION_RESTRICTIONS_UNREAD =
 export const NUTRITION_DRAFT_EVICTION_WARNING =
   'На устройстве хранится не более 40 черновиков питания. Самый старый локальный черновик удалён; остальные сохранены.'
 
+/** The server refuses a new version of an order with this sentence. The canteen also sees it beforehand. */
+export const NUTRITION_ISSUED_MEALS_REFUSAL =
+  'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.'
+
 export const NUTRITION_RECIPE_CACHE_WARNING =
   'Каталог обновлён с сервера, но не сохранён на устройстве. Он доступен сейчас; после закрытия приложения потребуется повторное подключение.'

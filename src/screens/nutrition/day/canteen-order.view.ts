@@ -13,6 +13,7 @@ import {
   getNutritionMealTitle,
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
+import { NUTRITION_ISSUED_MEALS_REFUSAL } from '../../../lib/nutrition/messages'
 import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { disableWhileBusy } from '../../common/busy-controls'
@@ -53,7 +54,8 @@ export function renderCanteenNutritionOrder(
     ${restrictions && html`<p class="note is-warning"><span>Для кухни: <strong>${restrictions}</strong></span></p>`}
     ${
       status === 'sent' &&
-      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
+      html`${hasIssuedMeal && html`<p class="note is-warning">${NUTRITION_ISSUED_MEALS_REFUSAL}</p>`}
+        <button class="${hasIssuedMeal ? 'secondary-action' : 'primary-action'}" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}`
   const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
@@ -83,20 +85,20 @@ function renderCollapsedOrder(
 }
 
 /**
- * Renders the athlete's code. Also shows the version and its status if the canteen can't serve from this
- * version yet.
+ * Renders the athlete's code. Also shows the status of a version from which the canteen can't serve yet, and
+ * the number of each version except the first one.
  */
 function renderHead(order: NutritionCanteenOrderView): Markup {
   const { athleteServiceCode, isPublished, serviceDate, status, version } = order
   const isActiveVersion = isPublished && status === 'accepted'
-  const facts = html`
-    <p><span class="for-readers">${formatDate(serviceDate)} ·</span> версия ${version}</p>
+  const state = html`
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
     ${renderNutritionStatus(status)}`
   return html`<header class="card-head">
     <p class="kicker for-readers">Код спортсмена</p>
     <h3 class="figure-large">${athleteServiceCode}</h3>
-    ${isActiveVersion ? html`<div class="for-readers">${facts}</div>` : facts}
+    <p class="${isActiveVersion && version === 1 && 'for-readers'}"><span class="for-readers">${formatDate(serviceDate)} ·</span> версия ${version}</p>
+    ${isActiveVersion ? html`<div class="for-readers">${state}</div>` : state}
   </header>`
 }
 
