@@ -403,6 +403,17 @@ it('opens the new day at midnight, but stays on a date that the cook has selecte
   expect(getSelectedDate()).toBe('2026-03-11')
 })
 
+it('removes the error of yesterday when the app moves on to the new day', async () => {
+  const app = await startApp({ as: 'canteen', now: '2026-03-11T23:58:00' })
+  app.server.refuse(ACCEPT, 409, 'Питание по действующей версии уже начали выдавать.')
+  await app.press('[data-nutrition-accept]')
+  expect(getError(app)).toMatch(/^Новую версию нельзя принять/)
+
+  await app.wait(3 * 60_000)
+  expect(app.find<HTMLInputElement>('[data-nutrition-date]').value).toBe('2026-03-12')
+  expect([getError(app), getMessage(app)]).toEqual(['', ''])
+})
+
 it('warns offline if only 40 of the 45 orders were stored', async () => {
   const app = await openKitchen(day => {
     const [order] = day.orders

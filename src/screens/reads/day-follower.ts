@@ -26,6 +26,8 @@ export class DayFollower {
     const isOutdated = this.outdatedDay !== null || (isAthleteHome && selectedDayDate !== today)
     if (!session.user || !isOutdated || this.isInUse()) return
     this.outdatedDay = null
+    // Removes the messages of the previous day. Only the error about input that is not in local storage stays.
+    this.app.setQuietly({ error: this.app.nutrition.getStorageError(), message: null })
     this.app.dayChoice.updateSelectedDayDate(today)
   }
 
