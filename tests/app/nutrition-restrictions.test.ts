@@ -387,6 +387,25 @@ it('adds the restrictions of other days when a menu is copied over an order with
   expect(getCheckbox(app, 'fish_free').checked).toBe(true)
 })
 
+it('warns outside the collapsed restrictions of a copied day if those of other menus could not be loaded', async () => {
+  const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  await createOrder(WEDNESDAY, [])
+  await createOrder(SATURDAY, ['fish_free'])
+  await openDay(app, 'timur')
+  // The week itself is loaded, a week with other menus of the athlete is not.
+  app.server.hold(READ).release()
+  app.server.refuse(READ, 500)
+  await app.press('[data-nutrition-view=week]')
+  await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
+  await app.press('[data-nutrition-week-copy-day]')
+  await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+
+  expect(getCheckbox(app, 'fish_free').closest<HTMLDetailsElement>('details')?.open).toBe(false)
+  expect(app.text(HINT)).toContain('прочитать не удалось')
+  expect(app.find(HINT).closest('details')).toBeNull()
+})
+
 it('does not save a week before the coach has seen a restriction that another coach has added', async () => {
   const app = await startApp({ as: 'coach' })
   await openDay(app, 'timur')

@@ -186,11 +186,11 @@ function renderRestrictions(
   const label = 'Ограничения для кухни'
   const isReviewed = sourceOrderId && codes.length > 0
   return html`<fieldset class="stack" aria-label="${label}">
+    ${hint}
     <details data-keep="restrictions of ${key}" ${!isReviewed && 'open'}>
       <summary><span>${label} <small data-nutrition-chosen-restrictions>${describeNutritionRestrictions(codes)}</small></span></summary>
       <div class="stack">
         <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
-        ${hint}
         <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
           code =>
             html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,

@@ -110,7 +110,8 @@ export function renderNutritionRecipeVersion(
 }
 
 function renderContent(version: NutritionRecipeVersion): Markup {
-  const { allergens, allergensConfirmed, ingredients, nutrientsPer100g, provenance, yieldGrams } = version
+  const { allergens, allergensConfirmed, ingredients, nutrientsPer100g, provenance, status, yieldGrams } =
+    version
   const missing = findMissingNutrients(nutrientsPer100g)
   return html`<section>
       <h3>Состав на выход ${formatNutritionPortion(yieldGrams)}</h3>
@@ -126,7 +127,7 @@ function renderContent(version: NutritionRecipeVersion): Markup {
     </section>
     <ul class="recipe-allergens">
       <li><strong>Аллергены:</strong> ${allergens.join(', ') || 'не заявлены'}</li>
-      <li class="${allergensConfirmed && 'for-readers'}"><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
+      <li class="${allergensConfirmed && status === 'verified' && 'for-readers'}"><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
     </ul>
     <ul class="muted">
       <li>Источник: ${NUTRITION_RECIPE_SOURCE_LABELS[provenance.sourceType]} · ${provenance.sourceName}</li>

@@ -68,6 +68,18 @@ it('loads the recipes, and shows the stored ones without a connection', async ()
   expect(ui().error).toBe('Сохранённого каталога этой столовой нет. Подключитесь к серверу.')
 })
 
+it('shows that the allergens were checked until the recipe is verified', async () => {
+  const { app, read, verify } = openRecipes()
+  app.nutrition.changeUi({ selectedRecipeId: 'buckwheat', selectedVersionId: 'buckwheat-v2' })
+  const findCheck = () => app.root.querySelector('.recipe-allergens li:last-child')
+  await read()
+  expect(findCheck()?.textContent).toBe('Проверка аллергенов: отмечена')
+  expect(findCheck()?.classList.contains('for-readers')).toBe(false)
+
+  await verify()
+  expect(findCheck()?.classList.contains('for-readers')).toBe(true)
+})
+
 it('shows the stored recipes as read-only if the response is invalid', async () => {
   const { read, server, ui } = openRecipes()
   await read()
