@@ -46,6 +46,21 @@ it('warns the canteen about an allergen of a new recipe version before it accept
   expect(app.text(`${card} .dish`)).toContain(NEW_ALLERGEN)
 })
 
+it('loads the latest recipes when the cook refreshes the orders or the recipes', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const order = await planSalad(app)
+  await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
+  await app.press('[data-screen=nutrition]')
+  await addAllergen(app, 'рыба')
+  await app.press('[data-refresh]')
+  expect(app.text(`[data-nutrition-canteen-order^="${order.id}:"]`)).toContain(NEW_ALLERGEN)
+
+  await app.press('[data-nutrition-view=recipes]')
+  const { recipeId, version } = await addAllergen(app, 'горчица')
+  await app.press('[data-refresh]')
+  expect(app.text(`[data-nutrition-recipe="${recipeId}"]`)).toContain(`Последняя версия ${version}`)
+})
+
 it('does not accept an order if a new allergen arrives while the finger is on the button', async () => {
   const app = await startApp({ as: 'canteen' })
   const order = await planSalad(app, [{ ...DISH, id: 'item-soup', name: 'Уха' }])

@@ -2,6 +2,7 @@ import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
+import { getShownRecipeCanteenId } from './shown-canteen'
 
 /**
  * The recipes of a canteen are not loaded again within this time, because they are many and change only a few
@@ -27,21 +28,34 @@ export class MenuRecipeActions {
   loadForScreen(): void {
     const { nutrition, state } = this.app
     const { catalogs, loadingCanteenId, section } = nutrition.nutritionUi
-    const { nutrition: day } = state.data
     if (state.selectedScreen !== 'nutrition' || section === 'recipes') return
-    if (day === null || day.role === 'athlete') return
-    const orders = day.role === 'canteen' ? day.orders : day.orders.map(({ order }) => order)
-    const canteenIds = new Set(orders.map(({ canteenId }) => canteenId).filter(Boolean))
-    for (const canteenId of canteenIds) {
+    for (const canteenId of this.listCanteensOfMenus()) {
       const isRecentlyRequested = isWithinLast(
         FULL_DATA_REFRESH_INTERVAL_MS,
         this.requestedAt.get(canteenId) ?? 0,
       )
-      if (isRecentlyRequested || canteenId === loadingCanteenId || isPersonalNutritionId(canteenId)) continue
+      if (isRecentlyRequested || canteenId === loadingCanteenId) continue
       const isFound = !catalogs.has(canteenId) && nutrition.recipes.hydrateNutritionRecipeCatalog(canteenId)
       if (isFound) this.app.renderInBackground()
       this.refresh(canteenId, CATALOG_INTERVAL_MS)
     }
+  }
+
+  /**
+   * Loads the recipes of the nutrition screen again, even if they have just been loaded. Call this when the
+   * user asks for new data.
+   */
+  reloadForScreen(): void {
+    const { nutrition, state } = this.app
+    const { isMutating, loadingCanteenId, section } = nutrition.nutritionUi
+    if (section !== 'recipes') {
+      for (const canteenId of this.listCanteensOfMenus()) this.refresh(canteenId, 0)
+      return
+    }
+    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
+    const isLoading = canteenId === loadingCanteenId
+    if (canteenId && !isLoading && !isMutating && isOnline(state))
+      nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
   }
 
   /**
@@ -51,6 +65,15 @@ export class MenuRecipeActions {
   async loadForMenu(canteenId: string): Promise<void> {
     const limit = new Promise<void>(resolve => setTimeout(resolve, MAX_WAIT_MS))
     await Promise.race([this.refresh(canteenId, FULL_DATA_REFRESH_INTERVAL_MS), limit])
+  }
+
+  /** Returns the IDs of the canteens that cook the menus of the loaded day. */
+  private listCanteensOfMenus(): string[] {
+    const { nutrition: day } = this.app.state.data
+    if (day === null || day.role === 'athlete') return []
+    const orders = day.role === 'canteen' ? day.orders : day.orders.map(({ order }) => order)
+    const canteenIds = new Set(orders.map(({ canteenId }) => canteenId).filter(Boolean))
+    return [...canteenIds].filter(id => !isPersonalNutritionId(id))
   }
 
   /**
