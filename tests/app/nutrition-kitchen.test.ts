@@ -310,6 +310,9 @@ it('shows the version of an accepted order if it is not the first one', async ()
   )
   expect(versions.map(version => version.textContent)).toEqual([expect.stringContaining('версия 2')])
   expect(versions[0]?.closest('article')?.dataset['nutritionCanteenOrder']).toMatch(`${orderId}:`)
+
+  await app.press(`[data-nutrition-order="${orderId}"]:not([disabled])`)
+  expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toContain('версия 2')
 })
 
 it('ignores further taps at the same place for two seconds after a meal was issued', async () => {

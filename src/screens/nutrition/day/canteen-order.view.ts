@@ -73,10 +73,10 @@ function renderCollapsedOrder(
   toCheck: readonly string[],
   content: Markup,
 ): Markup {
-  const { athleteServiceCode, orderId, versionId } = order
+  const { athleteServiceCode, orderId, version, versionId } = order
   return html`<details class="card" data-nutrition-canteen-order="${orderId}:${versionId}" data-keep="order ${versionId}">
     <summary><span class="section-name">
-      <strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>
+      <span><strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>${version > 1 && html` <small>версия ${version}</small>`}</span>
       <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
       ${renderWarnings(toCheck)}
     </span></summary>
