@@ -5,11 +5,16 @@ import { renderAthleteSelectOptions } from './athlete-select.view'
 
 /**
  * Renders the name of the selected athlete as the title of a coach's screen. An invisible select covers the
- * title, so that a tap opens the list of athletes.
+ * title, so that a tap opens the list of athletes. If the screen shows its own name above the title, set
+ * `isScreenNamed`.
  */
-export function renderCoachAthleteSwitchHeader(state: HasSnapshot, athlete: CoachAthlete): Markup {
+export function renderCoachAthleteSwitchHeader(
+  state: HasSnapshot,
+  athlete: CoachAthlete,
+  { isScreenNamed = false } = {},
+): Markup {
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">
-    <span class="for-readers">Спортсмен</span>
+    <span class="${isScreenNamed ? 'for-readers' : 'kicker'}">Спортсмен</span>
     <h2>${athlete.fullName}</h2>
     <span class="for-readers">Сменить ⌄</span>
     <select aria-label="Выбрать спортсмена" data-athlete-select>

@@ -49,7 +49,7 @@ export function renderCalendarScreen(
       ? `${competitions.length} соревнований · ${plans.length} планов старта`
       : describeNotLoaded(state)
   return html`
-    ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
+    ${athlete && renderCoachAthleteSwitchHeader(state, athlete, { isScreenNamed: true })}
     ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
     ${
       competitions.length === 0

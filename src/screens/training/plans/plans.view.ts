@@ -56,13 +56,13 @@ export function renderPlansScreen(
   const isHistory = plansUi.section === 'history'
   if (isHistory) extendToOpenedDays(history, plansUi)
   return html`
-    ${renderCoachAthleteSwitchHeader(state, athlete)}
-    <div class="for-readers">${renderCoachContextScreenHead(
+    ${renderCoachAthleteSwitchHeader(state, athlete, { isScreenNamed: true })}
+    ${renderCoachContextScreenHead(
       true,
       'Планы',
       athlete,
-      `${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}`,
-    )}</div>
+      html`<span class="for-readers">${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}</span>`,
+    )}
     <div class="segmented" role="group" aria-label="Раздел планов">
       ${renderSectionButton('current', `Текущие ${plans.length}`, plansUi)}
       ${renderSectionButton('history', `История ${coverage?.totalCount ?? (history.length || '…')}`, plansUi)}

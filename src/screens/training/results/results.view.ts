@@ -61,13 +61,13 @@ export function renderResultsScreen(
   const { selectedDayDate } = state
   const hasDayPicker = plans.some(plan => plan.day.sessions.some(({ blocks }) => blocks.length > 0))
   return html`
-    ${renderCoachAthleteSwitchHeader(state, athlete)}
-    <div class="${hasDayPicker && 'for-readers'}">${renderCoachContextScreenHead(
+    ${renderCoachAthleteSwitchHeader(state, athlete, { isScreenNamed: true })}
+    ${renderCoachContextScreenHead(
       true,
       'Выполнение',
       athlete,
-      html`${formatDate(selectedDayDate)} <span class="for-readers">· план/факт, отметки спортсмена и дневник</span>`,
-    )}</div>
+      html`<span class="${hasDayPicker && 'for-readers'}">${formatDate(selectedDayDate)}</span> <span class="for-readers">· план/факт, отметки спортсмена и дневник</span>`,
+    )}
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
     ${renderExecutionForm(state, plans, isDayLoaded(state, athleteId, selectedDayDate, 'plans'))}`
