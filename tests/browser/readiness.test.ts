@@ -62,6 +62,39 @@ test('a readiness form that is begun, saved and corrected offline survives a res
     .toMatch(/Пульс покоя 51 .*Вес 73\.4 .*Сон 7\.5 .*Боль 2\/10/s)
 })
 
+test('a finger answers each question with one tap, and the scales show the answers after a restart', async () => {
+  const answers = {
+    sleepQuality: '4',
+    generalFeeling: '1',
+    fatigueLevel: '5',
+    painLevel: '10',
+    muscleSoreness: '2',
+    motivationLevel: '3',
+    illnessFlag: 'false',
+    feverFlag: 'true',
+  }
+  const { page } = await run.visit({ as: 'timur@kaldrin.example' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openReadiness(page)
+  for (const [index, [name, value]] of Object.entries(answers).entries()) {
+    // Renders the page before each tap.
+    await page.context().setOffline(index % 2 === 0)
+    await page.locator(`[name=${name}] ~ [data-answer-scale] [data-answer="${value}"]`).tap()
+  }
+  await page.reload()
+  await openReadiness(page)
+
+  const shown = await page.locator('.has-scale').evaluateAll(questions =>
+    questions.map(question => {
+      const select = question.querySelector('select')
+      const step = question.querySelector<HTMLElement>('.is-active')
+      return [select?.name, select?.value, step?.dataset['answer']]
+    }),
+  )
+  expect(shown).toEqual(Object.entries(answers).map(([name, value]) => [name, value, value]))
+  expect(await findBarriers(page)).toEqual([])
+})
+
 test('saving the readiness form opens a collapsed section and focuses the first field without a value', async () => {
   const { page } = await run.visit({ as: 'timur@kaldrin.example' })
   await openReadiness(page)

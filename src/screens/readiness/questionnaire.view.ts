@@ -10,6 +10,7 @@ import {
 import type { ReadinessDraft } from '../../lib/readiness/readiness-form'
 import { isoToLocalDateTime } from '../../lib/reported-time'
 import type { ReadinessObservationContext } from '../../types/readiness'
+import { type AnswerOption, renderAnswerScale } from '../common/answer-scale'
 
 export interface ReadinessQuestionnaire {
   values: ReadinessDraft
@@ -21,8 +22,6 @@ export interface ReadinessQuestionnaire {
   watchFields: readonly ReadinessNumber[]
   observationContext: ReadinessObservationContext | null
 }
-
-type Option = [value: string, label: string]
 
 /**
  * Renders the fields of the readiness form. The browser doesn't submit the form until all questions are
@@ -97,36 +96,37 @@ function renderNumber(
 function renderSelect(
   { isReadOnly, locale, values }: ReadinessQuestionnaire,
   name: keyof ReadinessDraft,
-  options: readonly Option[],
+  options: readonly AnswerOption[],
 ): Markup {
   const copy = readinessCopy[locale]
   const selectedValue = String(values[name] ?? '')
-  return html`<label>
+  return html`<label class="${!isReadOnly && 'has-scale'}">
     <span>${copy[name]}</span>
     <select name="${name}" required ${isReadOnly && 'disabled'}>
-      ${[['', copy.unknown] as Option, ...options].map(option => renderOption(option, selectedValue))}
+      ${[['', copy.unknown] as AnswerOption, ...options].map(option => renderOption(option, selectedValue))}
     </select>
+    ${!isReadOnly && renderAnswerScale(options)}
   </label>`
 }
 
-function renderOption([value, label]: Option, selectedValue: string): Markup {
+function renderOption([value, label]: AnswerOption, selectedValue: string): Markup {
   return html`<option value="${value}" ${value === selectedValue && 'selected'}>${label}</option>`
 }
 
-function toScale(labels: readonly string[]): Option[] {
+function toScale(labels: readonly string[]): AnswerOption[] {
   return labels.map((label, index) => [String(index + 1), label])
 }
 
-function listPainLevels({ painMax, painNone }: ReadinessCopy): Option[] {
+function listPainLevels({ painMax, painNone }: ReadinessCopy): AnswerOption[] {
   const { max } = numericBounds.painLevel
   const middleLevels = Array.from(
     { length: max - 1 },
-    (_, index): Option => [`${index + 1}`, `${index + 1}/${max}`],
+    (_, index): AnswerOption => [`${index + 1}`, `${index + 1}/${max}`],
   )
   return [['0', `0 — ${painNone}`], ...middleLevels, [`${max}`, `${max} — ${painMax}`]]
 }
 
-function listYesAndNo({ no, yes }: ReadinessCopy): Option[] {
+function listYesAndNo({ no, yes }: ReadinessCopy): AnswerOption[] {
   return [
     ['false', no],
     ['true', yes],

@@ -4,6 +4,7 @@ import { onDateSelected, onEach, onFirst, onSubmit } from '../../lib/hooks'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
+import { bindAnswerScales } from '../common/answer-scale'
 import { buildReadinessDatePatch } from '../common/readiness-date'
 import { scrollToAndFocus } from '../common/scroll-to'
 
@@ -12,7 +13,10 @@ import { scrollToAndFocus } from '../common/scroll-to'
  */
 export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   const form = root.querySelector<HTMLFormElement>('[data-readiness-form]')
-  if (form) bindDraft(app, form)
+  if (form) {
+    bindDraft(app, form)
+    bindAnswerScales(form)
+  }
   onSubmit(root, 'data-readiness-form', submitted => app.readiness.submitReadiness(submitted))
   onFirst(root, 'data-readiness-edit', 'click', () => {
     app.update({ message: null, readinessEditMode: true })
