@@ -63,3 +63,22 @@ it.each<[string, number[], boolean, RegExp]>([
   expect(card).toMatch(expected)
   expect(card.match(/readiness-factor-row/g)?.length ?? 0).toBe(scores.length > 0 ? 5 : 0)
 })
+
+it.each([
+  ['hides the answers', [], true],
+  [
+    'keeps a problem visible',
+    [{ code: 'fever', field: 'feverFlag', value: true, severity: 'review_required' }],
+    false,
+  ],
+])('%s if the screen also shows all answers of today', (_case, flags, isHidden) => {
+  const entry = {
+    entryDate: '2026-03-12',
+    score: 70,
+    status: 'green',
+    explanation: [],
+    assessment: { applied: { formulaVersion: 'readiness-v2', flags } },
+  } as unknown as ReadinessEntry
+  const card = renderAthleteReadinessTrendCard([entry], entry, false, true).toString()
+  expect(/class="for-readers"><article class="readiness-factor-row/.test(card)).toBe(isHidden)
+})

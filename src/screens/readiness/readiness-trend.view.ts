@@ -43,15 +43,19 @@ type TrendEntry = Pick<ReadinessEntry, 'entryDate' | 'score' | 'status'>
 
 /**
  * Renders the latest readiness entry, the trend of the score and the most important answers. If today's entry
- * is still queued (`isTodayPending`), the card says so instead of asking for it.
+ * is still queued (`isTodayPending`), the card says so instead of asking for it. If the screen also shows all
+ * answers of today (`areAnswersShown`), the card shows only those that are a problem.
  */
 export function renderAthleteReadinessTrendCard(
   entries: readonly ReadinessEntry[],
   todayEntry: ReadinessEntry | null,
   isTodayPending = false,
+  areAnswersShown = false,
 ): Markup {
   const latest = todayEntry ?? entries.at(-1)
-  return latest ? renderLatestEntry(latest, entries, isTodayPending) : renderNoEntry(isTodayPending)
+  return latest
+    ? renderLatestEntry(latest, entries, isTodayPending, areAnswersShown)
+    : renderNoEntry(isTodayPending)
 }
 
 function renderNoEntry(isTodayPending: boolean): Markup {
@@ -71,6 +75,7 @@ function renderLatestEntry(
   latest: ReadinessEntry,
   entries: readonly ReadinessEntry[],
   isTodayPending: boolean,
+  areAnswersShown: boolean,
 ): Markup {
   const locale = readinessLocale()
   if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayPending)
@@ -88,7 +93,7 @@ function renderLatestEntry(
       ${renderScoreRing(latest.score)}
     </header>
     ${isTodayPending && html`<p class="note is-stale">${NEWER_ANSWERS_PENDING_MESSAGE}</p>`}
-    ${renderTrend(latest, entries)}
+    ${renderTrend(latest, entries, areAnswersShown)}
   </article>`
 }
 
@@ -110,7 +115,13 @@ function renderOlderEntry(
   </details>`
 }
 
-function renderTrend(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
+function renderTrend(
+  latest: ReadinessEntry,
+  entries: readonly ReadinessEntry[],
+  areAnswersShown = false,
+): Markup {
+  const factors = listFactors(latest)
+  const hasProblem = factors.some(({ severity }) => severity !== 'neutral')
   const delta = getReadinessTrendDelta(entries)
   const title = 'Последние дни'
   // Uses a higher heading level for an older entry, whose card has a summary line instead of a heading.
@@ -123,7 +134,7 @@ function renderTrend(latest: ReadinessEntry, entries: readonly ReadinessEntry[])
       </header>
       ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
     </div>
-    <div>${listFactors(latest).map(renderReadinessFactorRow)}</div>`
+    <div class="${areAnswersShown && !hasProblem && 'for-readers'}">${factors.map(renderReadinessFactorRow)}</div>`
 }
 
 const listFactors = (entry: ReadinessEntry): ReadinessFactorRow[] =>

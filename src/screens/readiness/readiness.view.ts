@@ -70,7 +70,7 @@ export function renderReadinessScreen(state: AppState): Markup {
     entries.length > 0 || isTodayPending || isDayLoaded(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
-    ${isTrendLoaded && renderAthleteReadinessTrendCard(entries, todayEntry, isTodayPending)}
+    ${isTrendLoaded && renderAthleteReadinessTrendCard(entries, todayEntry, isTodayPending, isOutcomeShown(day) && isReadOnly(state, day))}
     ${renderDateSelection(day)}
     <section class="${isFormAvailable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
       ${renderUnsentDayLink(state, day)}
@@ -95,6 +95,11 @@ function findShownDay(state: AppState, today: string): ShownDay {
 /** True if the trend card above the form shows the score of the same day. */
 function isOutcomeShown({ date, entry, today, pendingWrite }: ShownDay): boolean {
   return date === today && entry !== null && pendingWrite === null
+}
+
+/** True if the form shows saved or queued answers that the athlete is not changing. */
+function isReadOnly({ readinessEditMode }: AppState, { draft, entry, pendingWrite }: ShownDay): boolean {
+  return (entry !== null || pendingWrite !== null) && !readinessEditMode && !draft
 }
 
 function renderHead(day: ShownDay): Markup {
@@ -145,7 +150,6 @@ function renderForm(state: AppState, day: ShownDay): Markup {
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
   const answers = pendingWrite ? (pendingWrite.body as unknown as GivenAnswers) : entry
-  const isReadOnly = answers !== null && !state.readinessEditMode && !draft
 
   const summary = getDeviceHealthSummaryForDate(state, state.session.user?.athleteId, date)
   const autofill = getReadinessWatchAutofill(summary)
@@ -165,7 +169,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
         ${renderReadinessFields({
           values,
           date,
-          isReadOnly,
+          isReadOnly: isReadOnly(state, day),
           locale,
           watchFields: (['restingHr', 'sleepHours'] as const).filter(field => sources[field]),
           observationContext: getObservationContext(day),
@@ -173,7 +177,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
       </div>
     </details>
     ${
-      isReadOnly
+      isReadOnly(state, day)
         ? html`<button
             class="secondary-action"
             type="button"
