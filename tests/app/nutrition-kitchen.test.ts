@@ -246,7 +246,7 @@ it('names the canteen above its orders if the cook works for several, even if on
     for (const canteen of facilities.slice(0, 1)) facilities.push({ ...canteen, id: 'other', name: 'Вторая' })
   })
   expect(document.querySelectorAll('[data-nutrition-canteen-facility]')).toHaveLength(1)
-  expect(app.find('[data-nutrition-canteen-facility] h3').classList.contains('for-readers')).toBe(false)
+  expect(app.find('[data-nutrition-canteen-facility] h3').classList.contains('visually-hidden')).toBe(false)
 })
 
 it('shows the reference of a recipe to the cook, but no internal IDs or markers', async () => {
@@ -306,7 +306,7 @@ it('shows the version of an accepted order if it is not the first one', async ()
   await app.press('[data-nutrition-accept]')
 
   const versions = [...document.querySelectorAll('[data-nutrition-canteen-order] header p')].filter(
-    line => line.textContent?.includes('версия') && !line.closest('.for-readers'),
+    line => line.textContent?.includes('версия') && !line.closest('.visually-hidden'),
   )
   expect(versions.map(version => version.textContent)).toEqual([expect.stringContaining('версия 2')])
   expect(versions[0]?.closest('article')?.dataset['nutritionCanteenOrder']).toMatch(`${orderId}:`)

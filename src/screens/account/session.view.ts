@@ -18,7 +18,7 @@ export function renderLogin(state: AppState): Markup {
       <header class="login-brand">
         <img src="./assets/kaldrin-qev-logo.png" alt="KALDRIN QEV">
         <h1>Мобильная работа тренера и спортсмена</h1>
-        <p class="for-readers">Введите данные для входа.</p>
+        <p class="visually-hidden">Введите данные для входа.</p>
       </header>
       ${renderStatus(state)}
       ${renderUnsentRecordsNotice(state)}

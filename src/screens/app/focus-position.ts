@@ -234,7 +234,7 @@ function insertMarker(control: Element): HTMLElement {
   marker.tabIndex = -1
   // Takes the marker out of the layout. In a grid, it would create a gap for a moment, and browsers would
   // scroll.
-  marker.className = 'for-readers'
+  marker.className = 'visually-hidden'
   // Inserts the marker for a section head before the whole section. In a closed section, nothing but the head
   // can get the focus.
   const target = control.matches('summary') ? control.parentElement : control

@@ -23,7 +23,7 @@ export function renderCoachUtilityMenu(state: AppState): Markup {
       ${renderInitials(name)}
     </summary>
     <div class="top-bar-actions" role="group" aria-label="Действия тренера">
-      <p class="for-readers">${saved} · ${describeQueue(state)}</p>
+      <p class="visually-hidden">${saved} · ${describeQueue(state)}</p>
       ${renderActions(state)}
     </div>
   </details>`

@@ -45,7 +45,7 @@ export function renderCoachAiReviewCard(
   const pains = listReportedPains(dayData)
   return html`<section class="card day-review">
     <header>
-      <p class="for-readers">Разбор дня</p>
+      <p class="visually-hidden">Разбор дня</p>
       <details class="explanation" data-keep="review explanation">
         <summary><h3>Рекомендация тренеру</h3></summary>
         <div>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</div>
@@ -103,7 +103,7 @@ function renderReview(
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
     <section class="review-part">
-      <h4 class="for-readers">Главное решение</h4>
+      <h4 class="visually-hidden">Главное решение</h4>
       <p class="chip-line"><span class="chip ${TONES[decision.tone]}">${decision.label}</span> <small>${decision.detail}</small></p>
       <p><strong>${decision.text}</strong></p>
     </section>

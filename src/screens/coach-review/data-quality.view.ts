@@ -17,7 +17,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
     <summary>
       <header class="card-head">
         <div>
-          <p class="for-readers">Качество данных</p>
+          <p class="visually-hidden">Качество данных</p>
           <h3>${statusLabel}</h3>
         </div>
         <strong class="card-figure">${available.length}/${signals.length}</strong>

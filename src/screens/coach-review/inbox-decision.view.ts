@@ -79,11 +79,11 @@ function renderResponseForm(
   return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form="${signal.executionResultIds.join(' ')}" data-shown-restriction="${restriction}">
     ${hidden.map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}">`)}
     <header class="card-head">
-      <p class="kicker for-readers">Решение тренера</p>
+      <p class="kicker visually-hidden">Решение тренера</p>
       <h3>Что делать дальше?</h3>
     </header>
     <fieldset class="options">
-      <legend class="for-readers">Выберите действие</legend>
+      <legend class="visually-hidden">Выберите действие</legend>
       ${COACH_DIARY_RESPONSE_DECISIONS.map(
         decision =>
           html`<label class="check"><input type="radio" name="decision" value="${decision}" required ${decision === draft?.decision && 'checked'}> <span>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</span></label>`,

@@ -48,7 +48,7 @@ export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
   return html`<section class="card">
     <p class="kicker">Оценка состояния · ${formatDate(entry.entryDate)}</p>
     <div class="report-readiness">
-      <p><span class="for-readers">Индекс готовности</span> ${renderScoreRing(hasScore(entry) ? entry.score : null)}${hasScore(entry) && html`<span class="for-readers">/100</span>`}</p>
+      <p><span class="visually-hidden">Индекс готовности</span> ${renderScoreRing(hasScore(entry) ? entry.score : null)}${hasScore(entry) && html`<span class="visually-hidden">/100</span>`}</p>
       ${tiles.map(
         ([label, value, unit]) =>
           html`<p class="tile">${label} <strong>${
@@ -80,7 +80,7 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
   ]
   return html`<section class="card report">
     <header class="card-head">
-      <p class="kicker for-readers">Выполнение</p>
+      <p class="kicker visually-hidden">Выполнение</p>
       <h3>${formatDiaryCompletion(diary, isCorrected)}</h3>
       <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>
     </header>

@@ -26,7 +26,7 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
   return html`
     <header class="screen-head">
       <h2>Входящие</h2>
-      <p>${formatDate(selectedDayDate)} <span class="for-readers">· отчёты спортсменов и ответы тренера</span></p>
+      <p>${formatDate(selectedDayDate)} <span class="visually-hidden">· отчёты спортсменов и ответы тренера</span></p>
     </header>
     ${renderCoachDayControl(state, null)}
     ${(isLoaded || signals.length > 0) && renderSummary(signals)}

@@ -58,7 +58,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
   const firstUnreported = rows.find(({ missingReportCount }) => missingReportCount > 0)
   return html`<section class="stack team-day" aria-label="Приоритеты команды за выбранный день">
-    <header class="for-readers">
+    <header class="visually-hidden">
       <p>Команда за день</p>
       <h3>${formatDate(selectedDayDate)}</h3>
       <strong>${counts.all}</strong>
@@ -124,7 +124,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
         data-coach-priority-open="${athleteId}"
         data-coach-priority-date="${date}"
         ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
-      ><span class="${!responseSignalId && 'for-readers'}">${action}</span></button>
+      ><span class="${!responseSignalId && 'visually-hidden'}">${action}</span></button>
     </div>
   </article>`
 }
@@ -169,7 +169,7 @@ export function getPriorityColors(
  */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
-  return html`<p class="priority-lead ${isHidden ? 'for-readers' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
+  return html`<p class="priority-lead ${isHidden ? 'visually-hidden' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
 }
 
 /**
@@ -183,12 +183,12 @@ function renderReasons(
   const { others, unanswered } = reasonParts
   const isCountRedundant = needsResponseCount === 1 && unanswered?.isAboutPain
   return html`
-    ${unanswered && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'for-readers'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
+    ${unanswered && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'visually-hidden'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
     ${
       others.length > 0 &&
       html`<p>${others.map(
         ({ note, text }) =>
-          html`${text} ${note && html`<span class="${!isFirstUnreported && 'for-readers'}">${note}</span> `}`,
+          html`${text} ${note && html`<span class="${!isFirstUnreported && 'visually-hidden'}">${note}</span> `}`,
       )}</p>`
     }`
 }
@@ -200,5 +200,5 @@ function renderReasons(
 function renderPlanCount({ planCount }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
   return planCount === 0
     ? html`<span>План нет плана</span>`
-    : html`<span class="${planCount === 1 && isCompletionLoaded && 'for-readers'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
+    : html`<span class="${planCount === 1 && isCompletionLoaded && 'visually-hidden'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
 }

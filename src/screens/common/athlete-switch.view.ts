@@ -14,9 +14,9 @@ export function renderCoachAthleteSwitchHeader(
   { isScreenNamed = false } = {},
 ): Markup {
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">
-    <span class="${isScreenNamed ? 'for-readers' : 'kicker'}">Спортсмен</span>
+    <span class="${isScreenNamed ? 'visually-hidden' : 'kicker'}">Спортсмен</span>
     <h2>${athlete.fullName}</h2>
-    <span class="for-readers">Сменить ⌄</span>
+    <span class="visually-hidden">Сменить ⌄</span>
     <select aria-label="Выбрать спортсмена" data-athlete-select>
       ${renderAthleteSelectOptions(state, athlete.athleteId)}
     </select>

@@ -50,14 +50,14 @@ export function renderCoachDayControl(
   const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
   return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
   <section class="day-control" aria-label="Выбор дня спортсмена">
-    <label class="date-button"><span class="for-readers">День</span>
+    <label class="date-button"><span class="visually-hidden">День</span>
       <input type="date" value="${selectedDayDate}" data-coach-day-date>
     </label>
     <div class="segmented">${STEPS.map(
       ([shift, label]) =>
         html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPainCount(countPainDays(shift))}</button>`,
     )}</div>
-    <label class="picker"><span class="for-readers">Быстрый выбор</span> ${renderPainCount(countPainDays())} <select data-coach-day-plan-date>${options.map(
+    <label class="picker"><span class="visually-hidden">Быстрый выбор</span> ${renderPainCount(countPainDays())} <select data-coach-day-plan-date>${options.map(
       ({ date, label }) =>
         html`<option value="${date}" ${date === selectedDayDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
     )}</select></label>

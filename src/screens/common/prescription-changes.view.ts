@@ -50,7 +50,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
       ({ label, before, after }) =>
         html`<div class="row"><dt>${label}</dt> <dd>${before} → ${after}</dd></div>`,
     )}</dl>
-    <p class="muted ${canAcknowledge && 'for-readers'}">${describeStatus(change)}</p>
+    <p class="muted ${canAcknowledge && 'visually-hidden'}">${describeStatus(change)}</p>
     <div class="actions">
       ${
         canAcknowledge &&

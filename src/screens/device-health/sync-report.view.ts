@@ -60,7 +60,7 @@ export function renderHealthSyncObservabilityPanel(
     <div class="stack">
       ${renderReliability(state, locale)}
       <dl class="rows">
-        <div class="row for-readers"><dt>${copy.received}</dt> <dd>${readyCount} / ${totalCount}</dd></div>
+        <div class="row visually-hidden"><dt>${copy.received}</dt> <dd>${readyCount} / ${totalCount}</dd></div>
         <div class="row">
           <dt>${copy.latestSuccessfulSync}</dt>
           <dd>${formatHealthSyncObservabilityTimestamp(latestSuccessfulSyncAt, locale)}</dd>
@@ -69,7 +69,7 @@ export function renderHealthSyncObservabilityPanel(
       </dl>
       <div data-apple-health-diagnostic-list data-health-sync-metric-list>
         <ul class="rows">${metrics.map(metric => renderMetric(metric, report, locale))}</ul>
-        ${decisiveMetric && html`<p class="note ${overallStatus === 'ready' && 'for-readers'}">${getHealthSyncMetricCopy(decisiveMetric, locale).action}</p>`}
+        ${decisiveMetric && html`<p class="note ${overallStatus === 'ready' && 'visually-hidden'}">${getHealthSyncMetricCopy(decisiveMetric, locale).action}</p>`}
       </div>
       ${renderHealthSyncObservabilityEvents(report.events, provider, locale)}
       <p class="muted">${copy.privacyNote}</p>
@@ -140,7 +140,7 @@ function renderMetric(
     ${provider === 'apple_health' && appleAttributes}
   >
     <strong>${metricLabel}</strong> <b>${statusLabel}</b>
-    <small class="${isSourceRepeated && 'for-readers'}">${source}</small>
+    <small class="${isSourceRepeated && 'visually-hidden'}">${source}</small>
     <small>${reasonLabel} · ${evidence}</small>
   </li>`
 }

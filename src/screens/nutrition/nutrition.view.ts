@@ -52,14 +52,14 @@ function renderHead(role: UserRole, section: NutritionSection, date: string): Ma
   const description = describeSection(role, section)
   if (section === 'recipes') {
     return html`<header class="screen-head">
-      <p class="kicker for-readers">Питание · Рецептуры</p>
+      <p class="kicker visually-hidden">Питание · Рецептуры</p>
       <h2>${title}</h2>
-      <p class="for-readers">${description}</p>
+      <p class="visually-hidden">${description}</p>
     </header>`
   }
   const day = formatDayRelativeLabel(date)
   return html`<header class="screen-head">
-    <p class="kicker for-readers">Питание · ${day}</p>
+    <p class="kicker visually-hidden">Питание · ${day}</p>
     <h2>${title}</h2>
     <details class="explanation" data-keep="about ${section}">
       <summary><span>${day} · ${formatDate(date)}</span></summary>
@@ -89,10 +89,10 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
   return html`<section class="${hasAthletes ? 'fields has-date' : 'is-last'}" aria-label="Выбор дня питания">
-    <label class="date-button"><span class="for-readers">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
+    <label class="date-button"><span class="visually-hidden">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
       hasAthletes &&
-      html`<label><span class="for-readers">Спортсмен</span> <select data-athlete-select>${renderAthleteSelectOptions(
+      html`<label><span class="visually-hidden">Спортсмен</span> <select data-athlete-select>${renderAthleteSelectOptions(
         state,
         getCoachContextAthlete(state, null)?.athleteId ?? null,
       )}</select></label>`

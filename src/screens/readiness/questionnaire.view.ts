@@ -81,7 +81,7 @@ function renderNumber(
   const { min, max, isWhole } = numericBounds[name]
   const isFromWatch = watchFields.includes(name)
   return html`<label>
-    ${copy[name]} ${isFromWatch && html`<small class="for-readers" data-readiness-field-source>${copy.fromWatch}</small>`}
+    ${copy[name]} ${isFromWatch && html`<small class="visually-hidden" data-readiness-field-source>${copy.fromWatch}</small>`}
     <input
       name="${name}"
       value="${values[name]}"

@@ -4,6 +4,6 @@ import type { ReadinessFactorRow } from '../../types/readiness'
 /** Renders one saved answer. The color shows how serious it is. */
 export function renderReadinessFactorRow({ label, value, detail, severity }: ReadinessFactorRow): Markup {
   return html`<article class="readiness-factor-row is-${severity}">
-    <span>${label}</span> <strong>${value}</strong> <small class="${severity === 'neutral' && 'for-readers'}">${detail}</small>
+    <span>${label}</span> <strong>${value}</strong> <small class="${severity === 'neutral' && 'visually-hidden'}">${detail}</small>
   </article>`
 }

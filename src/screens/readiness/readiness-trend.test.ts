@@ -80,5 +80,5 @@ it.each([
     assessment: { applied: { formulaVersion: 'readiness-v2', flags } },
   } as unknown as ReadinessEntry
   const card = renderAthleteReadinessTrendCard([entry], entry, false, true).toString()
-  expect(/class="for-readers"><article class="readiness-factor-row/.test(card)).toBe(isHidden)
+  expect(/class="visually-hidden"><article class="readiness-factor-row/.test(card)).toBe(isHidden)
 })

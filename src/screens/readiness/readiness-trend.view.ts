@@ -88,7 +88,7 @@ function renderLatestEntry(
       <div>
         <p class="kicker">${LABELS[locale]}</p>
         <h3>${formatReadinessStatus(latest.status)}</h3>
-        <p><span class="for-readers">${formatDate(latest.entryDate)} ·</span> <span class="${areReasonsInRows && 'for-readers'}">${formatReadinessContext(latest)}</span></p>
+        <p><span class="visually-hidden">${formatDate(latest.entryDate)} ·</span> <span class="${areReasonsInRows && 'visually-hidden'}">${formatReadinessContext(latest)}</span></p>
       </div>
       ${renderScoreRing(latest.score)}
     </header>
@@ -134,7 +134,7 @@ function renderTrend(
       </header>
       ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
     </div>
-    <div class="${areAnswersShown && !hasProblem && 'for-readers'}">${factors.map(renderReadinessFactorRow)}</div>`
+    <div class="${areAnswersShown && !hasProblem && 'visually-hidden'}">${factors.map(renderReadinessFactorRow)}</div>`
 }
 
 const listFactors = (entry: ReadinessEntry): ReadinessFactorRow[] =>

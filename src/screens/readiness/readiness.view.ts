@@ -109,7 +109,7 @@ function renderHead(day: ShownDay): Markup {
   const saved = pendingWrite ? null : entry
   const index =
     saved &&
-    html`<span class="${isOutcomeShown(day) && 'for-readers'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
+    html`<span class="${isOutcomeShown(day) && 'visually-hidden'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
   return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
@@ -127,7 +127,7 @@ function renderHead(day: ShownDay): Markup {
 
 function renderDateSelection({ date, today }: ShownDay): Markup {
   const copy = readinessCopy[readinessLocale()]
-  return html`<label class="date-button"><span class="for-readers">${copy.date}</span>
+  return html`<label class="date-button"><span class="visually-hidden">${copy.date}</span>
       <input type="date" value="${date}" max="${today}" required data-readiness-date>
     </label>
     ${date !== today && html`<button class="text-action is-due" type="button" data-readiness-today>${copy.today}</button>`}`
@@ -163,7 +163,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
     <input type="hidden" name="knownVersion" value="${version}">
     ${isOutdated && html`<p class="note is-warning" role="status">Пока вы заполняли форму, появилась более новая запись этого дня. Ваши ответы остались; сохранение заменит её. Чтобы увидеть её, сбросьте черновик.</p>`}
     <details open data-keep="readiness questions">
-      <summary><span>${copy.indicators} <small class="for-readers">${copy.hint}</small></span></summary>
+      <summary><span>${copy.indicators} <small class="visually-hidden">${copy.hint}</small></span></summary>
       <div class="stack">
         ${renderReadinessWatchAutofillStatus(sources, autofill)}
         ${renderReadinessFields({

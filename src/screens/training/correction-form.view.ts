@@ -47,7 +47,7 @@ function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Ma
   const isDone = row?.completed ?? isCompletedWithoutExerciseRows(result)
   const name = renderTrainingTextWithAbbreviationHints(exercise.name)
   return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
-    ${renderDoneCheckbox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, html`<small class="for-readers">Фактические значения упражнения</small>`)}
+    ${renderDoneCheckbox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, html`<small class="visually-hidden">Фактические значения упражнения</small>`)}
     ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
   </section>`
 }

@@ -26,7 +26,7 @@ export function renderDayPicker(
 ): Markup {
   const selected = options.find(({ date }) => date === selectedDate) ?? { date: selectedDate, label: NO_PLAN }
   return html`<label class="picker is-title">
-    <span class="for-readers">${label}</span>
+    <span class="visually-hidden">${label}</span>
     <span aria-hidden="true">${formatDayOption(selected)}</span>
     <select ${attribute}>${renderDayOptions(options, selectedDate)}</select>
   </label>`

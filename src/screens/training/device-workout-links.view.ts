@@ -98,7 +98,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const status = describeLinkStatus(group)
   const isOpen = isWholeSession && !isFullyLinked
   return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
-    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'for-readers'}">${label}</small></span></summary>
+    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'visually-hidden'}">${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
       label: `Тренировка часов · ${label}`,
@@ -138,7 +138,7 @@ export function renderAthleteUnlinkedDeviceWorkouts(
               <small>${formatDeviceWorkoutSummary(workout) || 'Можно оставить вне плана или привязать выше.'}</small>
             </li>`,
           )}</ul>`
-        : html`<p class="for-readers">Все тренировки часов за день уже подтверждены в плане.</p>`
+        : html`<p class="visually-hidden">Все тренировки часов за день уже подтверждены в плане.</p>`
     }
   </section>`
 }

@@ -39,7 +39,7 @@ function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: bool
   const needsReview = getAthleteSessionDiaryManualReviewReasons(diary).length > 0
   return html`
     <section class="athlete-session-diary-coach stack ${needsReview && 'needs-review'}">
-      ${renderHead(name, needsReview ? 'ручная проверка' : 'получен', needsReview ? 'needs-review' : 'for-readers')}
+      ${renderHead(name, needsReview ? 'ручная проверка' : 'получен', needsReview ? 'needs-review' : 'visually-hidden')}
       ${renderAnswers([
         [
           actualStart,
@@ -85,7 +85,7 @@ function renderHead(name: string, state: string, tone = ''): Markup {
   return html`
     <header class="card-head">
       <strong>Отчёт спортсмена</strong>
-      <h4 class="for-readers">${name}</h4>
+      <h4 class="visually-hidden">${name}</h4>
       <span class="chip ${tone}">${state}</span>
     </header>
   `

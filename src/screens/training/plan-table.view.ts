@@ -61,7 +61,7 @@ export function renderAssignedPrescription(item: Prescription, commonNotes: Comm
     target && html`<span data-assigned-target>${renderValuesWithUnits(target)}</span>`
   }${
     notes.length > 0 &&
-    html`<span class="for-readers">Пояснение к заданию</span>${notes.map(
+    html`<span class="visually-hidden">Пояснение к заданию</span>${notes.map(
       note => html`<p data-assigned-instruction>${renderTrainingText(note)}</p>`,
     )}`
   }${!target && notes.length === 0 && '-'}</div>`
@@ -88,7 +88,7 @@ export function renderAssignedPlanInstructions(
   const { notes: lines } = getAssignedPlanDisplay({ notes: notes ?? null }, commonNotes)
   if (lines.length === 0) return null
   return html`<div data-assigned-plan-instructions>
-    <span class="for-readers">Пояснение к блоку</span>
+    <span class="visually-hidden">Пояснение к блоку</span>
     ${lines.map(line => html`<p>${renderTrainingText(line)}</p>`)}
   </div>`
 }
@@ -107,7 +107,7 @@ export function renderAssignedPlanDayNotes(notes: string | null | undefined): Ma
 
 function renderTable(className: string, { blocks }: AssignedSession, dayNotes: string): Markup {
   return html`<table class="${className}">
-    <thead class="for-readers"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+    <thead class="visually-hidden"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
     ${blocks.map(block => renderPlanBlock(block, dayNotes))}
   </table>`
 }

@@ -30,7 +30,7 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
       ${config.wearerAskedAt ? renderOwnerQuestion(state, config) : config.ownSince && renderOwnerAnswer(state, config.ownSince)}
-      <div class="actions ${!isDirectWatchLinked(config) && 'for-readers'}">
+      <div class="actions ${!isDirectWatchLinked(config) && 'visually-hidden'}">
         <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${disableWithoutLinkedWatch(state, config)}>Обновить данные</button>
         <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${disableWithoutLinkedWatch(state, config)}>Обновить погоду</button>
       </div>
@@ -99,7 +99,7 @@ function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
   // Without a linked watch, only screen readers get this section, because its button is disabled. The outcome
   // of an earlier history sync stays visible.
   const isUnavailable = !isDirectWatchLinked(config) && !config.lastHistorySyncStatus
-  return html`<section class="stack watch-history is-${statusKind} ${isUnavailable && 'for-readers'}">
+  return html`<section class="stack watch-history is-${statusKind} ${isUnavailable && 'visually-hidden'}">
     <header class="card-head">
       <span class="kicker">История данных</span>
       <h3>Первичная синхронизация</h3>
@@ -125,7 +125,7 @@ export function renderWatchActivitySyncDiagnostic(config: DirectWatchConfig): Ma
     lastActivitySyncAt && formatDateTime(lastActivitySyncAt),
     count !== null && `тренировок ${count}`,
   ].filter(Boolean)
-  return html`<section class="note is-${status} ${status === 'ok' && 'for-readers'}">
+  return html`<section class="note is-${status} ${status === 'ok' && 'visually-hidden'}">
     <span class="kicker">Последнее чтение данных</span>
     <strong>${DEVICE_READ_TITLES[status]}</strong>
     <p>${status === 'error' ? formatDirectWatchUserError(message) : message}</p>
@@ -158,7 +158,7 @@ export function renderWatchCoordinatorStatus(status: DirectWatchSyncCoordinatorS
     retryAfterMs && retryAfterMs > 0 && `через ${formatDeviceWorkoutDuration(retryAfterMs / 60_000)}`,
     lastSuccessfulAt && `последний успех ${formatDateTime(lastSuccessfulAt)}`,
   ].filter(Boolean)
-  return html`<section class="note is-${tone} ${tone === 'ok' && 'for-readers'}">
+  return html`<section class="note is-${tone} ${tone === 'ok' && 'visually-hidden'}">
     <span class="kicker">Автосинхронизация</span>
     <strong>${status && getCoordinatorTitle(status)}</strong>
     <p>${facts.join(' · ') || 'Ждём следующий запуск по расписанию.'}</p>

@@ -67,7 +67,7 @@ function renderStatus(
   const isLinked = isDirectWatchLinked(config)
   return html`<section class="card">
     <header class="watch-sync-head card-head is-${kind}">
-      <span class="kicker for-readers">Статус часов</span>
+      <span class="kicker visually-hidden">Статус часов</span>
       <h3>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h3>
       <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
       <p>${headline}</p>
@@ -78,7 +78,7 @@ function renderStatus(
       summary && !isLinked
         ? renderFacts([['Последняя синхронизация', formatDateTime(summary.syncedAt)]])
         : // Only for screen readers, because the list of updates shows the same times.
-          html`<div class="for-readers">${renderFacts([
+          html`<div class="visually-hidden">${renderFacts([
             ['Последняя синхронизация', lastSyncLabel],
             ['Погода отправлена', lastWeatherLabel],
             ['Данные получены', lastActivityLabel],
@@ -98,11 +98,11 @@ function renderStatus(
  */
 function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics): Markup {
   const isUnused = updates.slice(0, -1).every(({ tone }) => tone === 'muted')
-  return html`<section class="card ${isUnused && 'for-readers'}">
+  return html`<section class="card ${isUnused && 'visually-hidden'}">
     <header class="card-head">
-      <span class="kicker for-readers">Фоновая синхронизация</span>
+      <span class="kicker visually-hidden">Фоновая синхронизация</span>
       <h3>Что обновилось</h3>
-      <span class="for-readers">${connectionLabel}</span>
+      <span class="visually-hidden">${connectionLabel}</span>
     </header>
     <ul class="rows watch-updates">${updates.map(renderUpdate)}</ul>
   </section>`
@@ -111,7 +111,7 @@ function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics)
 function renderUpdate({ label, meta, tone, value }: DirectWatchUpdateRow): Markup {
   return html`<li class="row is-${tone}">
     <strong>${label}</strong> ${meta && html`<span>${meta}</span>`}
-    <small class="${tone === 'ok' && meta && 'for-readers'}">${value}</small>
+    <small class="${tone === 'ok' && meta && 'visually-hidden'}">${value}</small>
   </li>`
 }
 

@@ -10,7 +10,7 @@ import { html, type Markup } from '../../lib/markup'
  * because detail views hide the header of the app.
  */
 export function renderDetailHeader(title: string, backAttribute: Markup): Markup {
-  return html`<h1 class="for-readers">Данные часов</h1>
+  return html`<h1 class="visually-hidden">Данные часов</h1>
   <div class="watch-detail-title-row">
     <button class="watch-detail-back-button" type="button" aria-label="Назад" ${backAttribute}>‹</button>
     <h2>${title}</h2>

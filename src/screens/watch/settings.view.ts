@@ -31,7 +31,7 @@ export function renderWatchSettingsEntryCard(state: AppState, summary: Summary):
     ? { isRedundant: false, ...describeDirectWatch(state) }
     : { isRedundant: summary !== null, kind: null, line: formatWatchSourceHint(summary) }
   return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-keep="watch settings" data-watch-settings-open>
-    <span><strong>Настройка часов</strong> <small class="${isRedundant && 'for-readers'}">${line}</small></span>
+    <span><strong>Настройка часов</strong> <small class="${isRedundant && 'visually-hidden'}">${line}</small></span>
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }

@@ -50,7 +50,7 @@ export function renderAthleteNutritionOrder(state: IntakeState, order: Nutrition
   const firstPending = meals.find(({ progress }) => progress.issueStatus !== 'issued')
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
     <header class="card-head">
-      <p class="tile is-text"><strong>Меню</strong> <span class="for-readers">на ${formatDate(serviceDate)}</span></p>
+      <p class="tile is-text"><strong>Меню</strong> <span class="visually-hidden">на ${formatDate(serviceDate)}</span></p>
       <details class="explanation" data-keep="about menu ${orderId}">
         <summary><h3>Версия ${version}</h3></summary>
         <div>Выдача столовой и ваша отметка учитываются отдельно.</div>
@@ -77,10 +77,10 @@ function renderMeal(
     </header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${meal.note && html`<p class="quote">${meal.note}</p>`}
-    <div class="${isIssued ? 'choices is-three' : 'for-readers'}" role="group" aria-label="Отметить приём пищи">${INTAKES.map(
+    <div class="${isIssued ? 'choices is-three' : 'visually-hidden'}" role="group" aria-label="Отметить приём пищи">${INTAKES.map(
       ({ label, status }) => renderNutritionIntakeButton(state, order, meal.id, status, label, intakeStatus),
     )}</div>
-    ${!isIssued && html`<p class="${isFirstPending ? 'muted' : 'for-readers'}">Отметка станет доступна после выдачи столовой.</p>`}
+    ${!isIssued && html`<p class="${isFirstPending ? 'muted' : 'visually-hidden'}">Отметка станет доступна после выдачи столовой.</p>`}
   </section>`
 }
 

@@ -70,8 +70,8 @@ function renderFacilityHead(
   isOnly: boolean,
 ): Markup {
   return html`<header class="card-head ${isOnly && isOnline && 'is-last'}">
-    <p class="${isOnly ? 'for-readers' : 'kicker'}">Точка приготовления</p>
-    <h3 class="${isOnly && 'for-readers'}">${name}</h3>
+    <p class="${isOnly ? 'visually-hidden' : 'kicker'}">Точка приготовления</p>
+    <h3 class="${isOnly && 'visually-hidden'}">${name}</h3>
     ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
     ${!isOnline && html`<p><strong>Заказы сохранены ${formatDateTime(getNutritionSavedAt(data))}</strong></p>`}
   </header>`

@@ -76,7 +76,7 @@ function renderCollapsedOrder(
   const { athleteServiceCode, orderId, version, versionId } = order
   return html`<details class="card" data-nutrition-canteen-order="${orderId}:${versionId}" data-keep="order ${versionId}">
     <summary><span class="section-name">
-      <span><strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>${version > 1 && html` <small>версия ${version}</small>`}</span>
+      <span><strong><span class="visually-hidden">Код спортсмена</span> ${athleteServiceCode}</strong>${version > 1 && html` <small>версия ${version}</small>`}</span>
       <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
       ${renderWarnings(toCheck)}
     </span></summary>
@@ -95,10 +95,10 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
     ${renderNutritionStatus(status)}`
   return html`<header class="card-head">
-    <p class="kicker for-readers">Код спортсмена</p>
+    <p class="kicker visually-hidden">Код спортсмена</p>
     <h3 class="figure-large">${athleteServiceCode}</h3>
-    <p class="${isActiveVersion && version === 1 && 'for-readers'}"><span class="for-readers">${formatDate(serviceDate)} ·</span> версия ${version}</p>
-    ${isActiveVersion ? html`<div class="for-readers">${state}</div>` : state}
+    <p class="${isActiveVersion && version === 1 && 'visually-hidden'}"><span class="visually-hidden">${formatDate(serviceDate)} ·</span> версия ${version}</p>
+    ${isActiveVersion ? html`<div class="visually-hidden">${state}</div>` : state}
   </header>`
 }
 
@@ -137,7 +137,7 @@ function renderMeal(
     <div class="stack">
       <ul class="rows">${renderDishesToCook(meal.items)}</ul>
       <button
-        class="${isDone ? 'secondary-action' : 'primary-action'} ${!isButtonNeeded && 'for-readers'}"
+        class="${isDone ? 'secondary-action' : 'primary-action'} ${!isButtonNeeded && 'visually-hidden'}"
         type="button"
         data-nutrition-issue="${meal.id}"
         data-nutrition-order="${orderId}"

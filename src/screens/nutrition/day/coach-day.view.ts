@@ -88,7 +88,7 @@ function renderNoAthlete(state: AppState): Markup {
 function renderNoOrder(hasKitchen: boolean): Markup {
   // Only for screen readers, because the new menu below shows the same.
   return hasKitchen
-    ? html`<div class="for-readers">${renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')}</div>`
+    ? html`<div class="visually-hidden">${renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')}</div>`
     : renderEmpty(
         'Меню ещё не назначено',
         'Личный план можно назначить на сайте KALDRIN без подключения столовой. Для просмотра другой даты откройте «Неделя».',

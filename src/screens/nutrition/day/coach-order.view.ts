@@ -56,9 +56,9 @@ export function renderCoachNutritionOrder(
     unsavedDraft ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
       <header class="card-head">
-        <p class="tile is-text"><strong>${canteen?.name || 'Столовая'}</strong> <span class="for-readers">· ${formatDate(order.serviceDate)}</span></p>
-        <h3 class="for-readers">${athleteName}</h3>
-        <span class="for-readers">${renderNutritionStatus(current.status)}</span>
+        <p class="tile is-text"><strong>${canteen?.name || 'Столовая'}</strong> <span class="visually-hidden">· ${formatDate(order.serviceDate)}</span></p>
+        <h3 class="visually-hidden">${athleteName}</h3>
+        <span class="visually-hidden">${renderNutritionStatus(current.status)}</span>
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
       ${!unsavedDraft && current.version !== order.publishedVersion && renderIssuedMealsWarning(projection)}

@@ -42,7 +42,7 @@ export function renderNutritionCoachItemEditor(
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
     <div class="dish-name stack">
       ${renderCatalogChoice(item, canteenId, catalog)}
-      <label><span class="${item.name && 'for-readers'}">Блюдо</span><input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+      <label><span class="${item.name && 'visually-hidden'}">Блюдо</span><input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     </div>
     <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
@@ -92,11 +92,11 @@ function renderCatalogChoice(
   const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
   const isUnavailable = selectedId && !choices.some(({ version }) => version.id === selectedId)
   const isInName = name !== '' && !isUnavailable
-  return html`<label class="${!isUnavailable && 'picker'} ${isInName && 'is-in-field'}"><span class="${isInName && 'for-readers'}">Проверенная рецептура каталога</span><select data-nutrition-catalog-recipe>
+  return html`<label class="${!isUnavailable && 'picker'} ${isInName && 'is-in-field'}"><span class="${isInName && 'visually-hidden'}">Проверенная рецептура каталога</span><select data-nutrition-catalog-recipe>
       <option value="">Ручной ввод / прежняя рецептура</option>
       ${isUnavailable && html`<option value="${selectedId}" selected disabled>Выбранная версия сейчас недоступна — обновите каталог</option>`}
       ${choices.map(({ version: { id: versionId, name, version } }) => html`<option value="${versionId}" ${versionId === selectedId && 'selected'}>${name} · версия ${version}</option>`)}
-    </select>${catalog && html`<small class="for-readers">В список входят только версии со статусом «Проверено».</small>`}</label>
+    </select>${catalog && html`<small class="visually-hidden">В список входят только версии со статусом «Проверено».</small>`}</label>
     ${!catalog && html`<button class="text-action" type="button" data-keep="catalog for ${id}" data-nutrition-recipe-load-for-canteen="${canteenId}">Загрузить каталог столовой</button>`}`
 }
 

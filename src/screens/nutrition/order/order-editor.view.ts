@@ -52,9 +52,9 @@ export function renderNutritionCoachEditor(
   const knownRestrictions = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
   return html`<form class="card" ${renderDraftAttributes(draft)}>
     <header class="card-head">
-      <p class="kicker ${sourceOrderId && 'for-readers'}">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
+      <p class="kicker ${sourceOrderId && 'visually-hidden'}">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
       <h3>Задание столовой</h3>
-      <p class="for-readers">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
+      <p class="visually-hidden">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
     </header>
     <p class="muted is-last">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     ${warning}

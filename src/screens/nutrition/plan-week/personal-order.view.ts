@@ -16,7 +16,7 @@ export function renderPersonalNutritionOrder(
 ): Markup {
   return html`<article class="card" data-nutrition-personal-plan="${id}">
     <header class="card-head">
-      <p class="kicker">${athleteName || 'План тренера'} <span class="for-readers">· ${formatDate(serviceDate)}</span></p>
+      <p class="kicker">${athleteName || 'План тренера'} <span class="visually-hidden">· ${formatDate(serviceDate)}</span></p>
       <h3>Личное меню</h3>
       <details class="explanation" data-keep="about menu ${id}">
         <summary><span>Опубликованная версия ${version}.</span></summary>

@@ -27,10 +27,10 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
   const startDate = week.startDate ?? state.selectedDayDate
   return html`<div class="stack" data-nutrition-personal-week>
     <section class="fields has-date" aria-label="Выбор недели">
-      <label class="date-button"><span class="for-readers">Начало недели</span> <input type="date" value="${startDate}" ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
+      <label class="date-button"><span class="visually-hidden">Начало недели</span> <input type="date" value="${startDate}" ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
       ${
         isCoach &&
-        html`<label><span class="for-readers">Спортсмен</span> <select ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
+        html`<label><span class="visually-hidden">Спортсмен</span> <select ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
       }
     </section>
     ${renderDayStrip(

@@ -62,10 +62,10 @@ function renderCardHead({ versions }: NutritionRecipe, latest: NutritionRecipeVe
   const count = versions.length
   const status = renderNutritionRecipeStatus(latest.status)
   return html`<summary><span class="section-name">
-    <small class="for-readers">Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
+    <small class="visually-hidden">Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
     <strong>${latest.name}</strong>
-    <span class="muted"><span class="${count === 1 && 'for-readers'}">Последняя версия ${latest.version} ·</span> выход ${formatNutritionPortion(latest.yieldGrams)}</span>
-    ${latest.status === 'verified' ? html`<span class="for-readers">${status}</span>` : status}
+    <span class="muted"><span class="${count === 1 && 'visually-hidden'}">Последняя версия ${latest.version} ·</span> выход ${formatNutritionPortion(latest.yieldGrams)}</span>
+    ${latest.status === 'verified' ? html`<span class="visually-hidden">${status}</span>` : status}
   </span></summary>`
 }
 
@@ -127,7 +127,7 @@ function renderContent(version: NutritionRecipeVersion): Markup {
     </section>
     <ul class="recipe-allergens">
       <li><strong>Аллергены:</strong> ${allergens.join(', ') || 'не заявлены'}</li>
-      <li class="${allergensConfirmed && status === 'verified' && 'for-readers'}"><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
+      <li class="${allergensConfirmed && status === 'verified' && 'visually-hidden'}"><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
     </ul>
     <ul class="muted">
       <li>Источник: ${NUTRITION_RECIPE_SOURCE_LABELS[provenance.sourceType]} · ${provenance.sourceName}</li>

@@ -74,10 +74,10 @@ it('shows that the allergens were checked until the recipe is verified', async (
   const findCheck = () => app.root.querySelector('.recipe-allergens li:last-child')
   await read()
   expect(findCheck()?.textContent).toBe('Проверка аллергенов: отмечена')
-  expect(findCheck()?.classList.contains('for-readers')).toBe(false)
+  expect(findCheck()?.classList.contains('visually-hidden')).toBe(false)
 
   await verify()
-  expect(findCheck()?.classList.contains('for-readers')).toBe(true)
+  expect(findCheck()?.classList.contains('visually-hidden')).toBe(true)
 })
 
 it('shows the stored recipes as read-only if the response is invalid', async () => {

@@ -36,10 +36,10 @@ export function renderNutritionRecipeCatalogScreen(
   const isBusy = isMutating || isLoading
   const isLocked = isBusy || isReadOnlyCatalog(isOnline, nutritionUi, canteen.id)
   return html`<section class="fields has-figure" aria-label="Каталог рецептур">
-      <label><span class="for-readers">Столовая</span><select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
+      <label><span class="visually-hidden">Столовая</span><select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
         ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
       )}</select></label>
-      <p class="${isOnline && view?.source === 'network' ? 'for-readers' : 'muted is-last'}">${view && describeSource(view)}</p>
+      <p class="${isOnline && view?.source === 'network' ? 'visually-hidden' : 'muted is-last'}">${view && describeSource(view)}</p>
       <button class="text-action" type="button" data-nutrition-recipes-refresh="${canteen.id}" ${(isBusy || !isOnline) && 'disabled'}>${isLoading ? 'Загрузка…' : 'Обновить каталог'}</button>
     </section>
     ${error && html`<p class="status-error recipe-line" role="alert">${error}</p>`}

@@ -8,9 +8,9 @@ export function renderAthleteNutritionDailyTarget(target: NutritionAthleteDailyT
   const { comparison, dayContext, targetDate, values, version, versionId } = target
   return html`<article class="card" data-nutrition-athlete-daily-target="${versionId}">
     <header class="card-head">
-      <p class="kicker">Цель тренера <span class="for-readers">на ${formatDate(targetDate)}</span></p>
+      <p class="kicker">Цель тренера <span class="visually-hidden">на ${formatDate(targetDate)}</span></p>
       <h3>${getNutritionDailyTargetContextLabel(dayContext)}</h3>
-      <p class="for-readers">Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса. <span class="chip is-good">Опубликовано</span></p>
+      <p class="visually-hidden">Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса. <span class="chip is-good">Опубликовано</span></p>
     </header>
     ${renderNutritionDailyTargetValues(values)}
     ${

@@ -32,9 +32,9 @@ export function renderCoachNutritionDailyTarget(
     : html`<p class="muted">После публикации сохраните новую версию рациона${isInWeek && ' на дневном экране'}: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
   return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
     <header class="card-head">
-      <p class="tile is-text"><strong>Цель тренера</strong> <span class="for-readers">на ${formatDate(state.selectedDayDate)}</span></p>
-      <h3 class="for-readers">Энергия и макронутриенты</h3>
-      <p class="${isPublished && 'for-readers'}">Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
+      <p class="tile is-text"><strong>Цель тренера</strong> <span class="visually-hidden">на ${formatDate(state.selectedDayDate)}</span></p>
+      <h3 class="visually-hidden">Энергия и макронутриенты</h3>
+      <p class="${isPublished && 'visually-hidden'}">Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
       ${renderNutritionDailyTargetStatus(current)}
     </header>
     ${

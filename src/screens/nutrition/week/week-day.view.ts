@@ -172,7 +172,7 @@ function renderReadOnlyMenu(
 ): Markup {
   const meals = menu.meals.filter(({ items }) => items.some(({ name }) => name !== ''))
   return html`<div class="stack">
-    <h3 class="for-readers">${title}</h3>
+    <h3 class="visually-hidden">${title}</h3>
     ${codes.length > 0 && html`<p><strong>Для кухни:</strong> ${codes.map(getNutritionKitchenRestrictionLabel).join('; ')}</p>`}
     ${meals.map(meal => renderNutritionMeal(meal))}
   </div>`

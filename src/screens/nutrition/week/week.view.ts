@@ -90,7 +90,7 @@ function renderWeekSelection(
   const canteen = canteens.find(({ id }) => id === canteenId)
   const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
   return html`<section class="stack" aria-label="Выбор недели">
-    <label><span class="for-readers">Спортсмен</span> <select ${lock} data-nutrition-week-athlete>
+    <label><span class="visually-hidden">Спортсмен</span> <select ${lock} data-nutrition-week-athlete>
       ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
       ${renderAthleteSelectOptions(state, athleteId)}
     </select></label>

@@ -54,7 +54,7 @@ export function renderCoachAthleteDayBrief(
   return html`<section class="card">
     <header class="card-head">
       <div>
-        <p class="kicker for-readers">День спортсмена</p>
+        <p class="kicker visually-hidden">День спортсмена</p>
         <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
         <p>${status.toLowerCase()}</p>
       </div>
@@ -79,5 +79,5 @@ function renderCoachAthleteBriefMetric(
   detail: string,
   { isValueHidden = false } = {},
 ): Markup {
-  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueHidden && 'for-readers'}">${value}</span> <small>${detail}</small></dd></div>`
+  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueHidden && 'visually-hidden'}">${value}</span> <small>${detail}</small></dd></div>`
 }

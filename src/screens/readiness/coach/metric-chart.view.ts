@@ -65,7 +65,7 @@ export function renderCoachReadinessMetricChart(
         <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
           unit && html`<span class="unit">${unit}</span>`
         }</strong>
-        <p><span class="for-readers">${formatDate(last.entry.entryDate)} ·</span> ${points.length} замеров</p>
+        <p><span class="visually-hidden">${formatDate(last.entry.entryDate)} ·</span> ${points.length} замеров</p>
       </div>
       <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
         delta,

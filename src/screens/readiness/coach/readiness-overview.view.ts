@@ -68,8 +68,8 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   >
     <header class="readiness-summary ${isOverruled && 'is-overruled'}">
       <p class="kicker">Готовность</p>
-      <h3 class="for-readers">${readinessCopy[readinessLocale()].indicators}</h3>
-      <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'for-readers'}">· ${context}</span></p>
+      <h3 class="visually-hidden">${readinessCopy[readinessLocale()].indicators}</h3>
+      <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'visually-hidden'}">· ${context}</span></p>
       ${renderScoreRing(toNumberOrNull(latest.score))}
       ${renderRecommendation(latest, isStale)}
     </header>
@@ -85,11 +85,11 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
  */
 function renderRecommendation(entry: ReadinessEntry, isStale: boolean): Markup {
   if (isStale) {
-    return html`<p class="for-readers">${formatAthleteTodayRecommendation(entry)}</p>
+    return html`<p class="visually-hidden">${formatAthleteTodayRecommendation(entry)}</p>
       <p class="readiness-conclusion">Это архивная запись. Она не показывает текущую готовность спортсмена.</p>`
   }
   const { note, text } = getReadinessRecommendationParts(entry, readinessLocale())
-  return html`<p class="readiness-conclusion">${text} <span class="for-readers">${note}</span></p>`
+  return html`<p class="readiness-conclusion">${text} <span class="visually-hidden">${note}</span></p>`
 }
 
 /** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
@@ -133,7 +133,7 @@ function renderCoachAthleteReadinessFact(
   detail: string,
   isCharted: boolean,
 ): Markup {
-  return html`<article class="tile ${isCharted && 'for-readers'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+  return html`<article class="tile ${isCharted && 'visually-hidden'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
 }
 
 function formatMeasure(value: unknown, unit: string): MarkupValue {

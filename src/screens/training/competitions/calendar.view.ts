@@ -101,7 +101,7 @@ function renderCompetition(
   const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}${isNext ? ' is-next' : ''}`
   const content = html`${renderDateBadge(startDate)}
     <span>
-      <span class="for-readers">${formatDate(startDate)}</span>
+      <span class="visually-hidden">${formatDate(startDate)}</span>
       <strong>${title}</strong>
       <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
       <small>План: ${plan?.priority} · <strong>${formatCompetitionDistance(plan?.competitionStartDate)}</strong></small>

@@ -86,7 +86,9 @@ it.each([
 ])('reasons %j: hides their list only if the advice contains all of them: %s', (codes, isHidden) => {
   const explanation = codes.map(code => ({ code, label: '', impact: 0 }))
   const card = renderCard({ readinessHistory: [{ ...entry, explanation }] })
-  expect(card.querySelector('.readiness-overview small')?.classList.contains('for-readers')).toBe(isHidden)
+  expect(card.querySelector('.readiness-overview small')?.classList.contains('visually-hidden')).toBe(
+    isHidden,
+  )
 })
 
 it('names the open block if all exercises are done but a block without exercises is not', () => {
@@ -143,7 +145,7 @@ it('names a cancelled session', () => {
 it('shows a day as cancelled if all its sessions are', () => {
   const day = { sessions: [], cancelledSessions: [cancelledEvening] }
   const card = renderCard({ assignedPlans: [planOf(day)] })
-  expect(card.querySelector('h3')?.closest('.for-readers')).toBeNull()
+  expect(card.querySelector('h3')?.closest('.visually-hidden')).toBeNull()
   const text = readText(card)
   expect(text).toMatch(/^Сегодня Тренировка отменена 11/)
   expect(text).not.toContain('Вечер')

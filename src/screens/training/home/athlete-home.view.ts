@@ -64,7 +64,7 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
   return html`
     <header class="screen-head">
       <h2>Главная</h2>
-      <p>${formatDate(today)}${nextStart && html`<span class="for-readers"> · старт через ${daysUntil(nextStart.competitionStartDate)} дн.</span>`}</p>
+      <p>${formatDate(today)}${nextStart && html`<span class="visually-hidden"> · старт через ${daysUntil(nextStart.competitionStartDate)} дн.</span>`}</p>
     </header>
     ${renderContactStops(getUnacknowledgedContactStops(state))}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
@@ -96,7 +96,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   // Hides the heading if the overview contains the same information. The overview doesn't show that all
   // sessions are cancelled, so the heading stays in this case.
   const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
-  const repeated = isRepeated && 'for-readers'
+  const repeated = isRepeated && 'visually-hidden'
   return html`<article class="card readiness-card home-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
@@ -107,7 +107,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
         <p class="${repeated}">${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
         ${cancelled}
       </div>
-      <strong class="card-figure for-readers">${readinessEntry?.score ?? '-'}</strong>
+      <strong class="card-figure visually-hidden">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${overview}
     ${renderLatestCoachEntry(state, athleteId, date)}
@@ -135,7 +135,7 @@ export function renderAthleteTodayReadinessOverview(
   const trend =
     readinessEntries.length > 0 &&
     html`<div>
-      <div class="for-readers">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
+      <div class="visually-hidden">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
   // Hides the advice to train as planned if the coach has stopped contact training.
@@ -145,12 +145,12 @@ export function renderAthleteTodayReadinessOverview(
   return html`
     <div class="readiness-overview">
       <div class="tile is-text">
-        <span class="${readinessEntry && 'for-readers'}">${readinessCopy[readinessLocale()].today}</span>
+        <span class="${readinessEntry && 'visually-hidden'}">${readinessCopy[readinessLocale()].today}</span>
         ${
           readinessEntry
             ? html`
-              <strong>${renderScoreRing(readinessEntry.score)} <span class="for-readers">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
-              <small class="${advice && areReasonsShown(readinessEntry, factors) && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
+              <strong>${renderScoreRing(readinessEntry.score)} <span class="visually-hidden">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
+              <small class="${advice && areReasonsShown(readinessEntry, factors) && 'visually-hidden'}">${formatReadinessFlags(readinessEntry)}</small>
               ${isReadinessPending && html`<small>${NEWER_ANSWERS_PENDING_MESSAGE}</small>`}`
             : isMissing
               ? html`
@@ -172,7 +172,7 @@ export function renderAthleteTodayReadinessOverview(
     ${
       isMissing
         ? html`<div class="stack">
-            <p class="kicker">${MISSING_ENTRY.label} <span class="for-readers">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
+            <p class="kicker">${MISSING_ENTRY.label} <span class="visually-hidden">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
             ${trend}
             <p class="muted">${formatAthleteTodayRecommendation(null)}</p>
           </div>`
@@ -241,7 +241,7 @@ export function renderAthleteNextStartCard({
     <header class="card-head">
       <p class="kicker">Следующий старт</p>
       <h3>${competitionTitle}</h3>
-      <p><span class="for-readers">${formatDate(competitionStartDate)} ·</span> <strong>через ${daysUntil(competitionStartDate)} дн.</strong></p>
+      <p><span class="visually-hidden">${formatDate(competitionStartDate)} ·</span> <strong>через ${daysUntil(competitionStartDate)} дн.</strong></p>
     </header>
   </article>`
 }

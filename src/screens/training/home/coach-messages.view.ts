@@ -44,7 +44,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   return html`
     <header class="screen-head">
       <h2>Сообщения тренера</h2>
-      <p class="for-readers">Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
+      <p class="visually-hidden">Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
     </header>
     <section class="figure-line" aria-label="Сводка сообщений">
       <div class="${unreadCount > 0 && 'has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
@@ -93,12 +93,12 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
     data-coach-decision="${response?.decision}"
   >
     <header class="card-head">
-      <p class="kicker ${isDateRepeated && 'for-readers'}">${formatDate(entry.entryDate)}</p>
+      <p class="kicker ${isDateRepeated && 'visually-hidden'}">${formatDate(entry.entryDate)}</p>
       <h3>${sessionLabel}</h3>
       <span class="chip ${state}">${label}</span>
     </header>
-    <dl class="message-facts ${isPlanNamed && !response && 'for-readers'}">
-      <div class="${isPlanNamed && 'for-readers'}"><dt class="kicker">План</dt> <dd>${planLabel}</dd></div>
+    <dl class="message-facts ${isPlanNamed && !response && 'visually-hidden'}">
+      <div class="${isPlanNamed && 'visually-hidden'}"><dt class="kicker">План</dt> <dd>${planLabel}</dd></div>
       ${
         response &&
         html`<div><dt class="kicker">Решение тренера</dt> <dd>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</dd></div>`

@@ -54,7 +54,7 @@ function renderEditor(
   { isFirst, isOpen }: { isFirst: boolean; isOpen: boolean },
 ): Markup {
   return html`<details data-keep="exercise ${planId} ${exercise.id}" data-exercise-editor="${exercise.id}" ${isOpen && 'open'}>
-    <summary><span><small class="${!isFirst && 'for-readers'}">Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
+    <summary><span><small class="${!isFirst && 'visually-hidden'}">Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">
       <input type="hidden" name="assignedExerciseId" value="${exercise.id}">

@@ -37,13 +37,13 @@ export function renderPlanCard(
   const notes = renderAssignedPlanDayNotes(day.notes)
   return html`<article class="card plan-card">
     <header class="card-head">
-      <h4 class="${isNamedAbove && 'for-readers'}">${formatDate(day.dayDate)} · ${day.label}</h4>
+      <h4 class="${isNamedAbove && 'visually-hidden'}">${formatDate(day.dayDate)} · ${day.label}</h4>
       <p>${templateName} · ${formatPlanTrainingSummary(plan)}</p>
       ${!notes && html`<span class="chip">${plannedPhase || 'план'}</span>`}
     </header>
     ${notes}
     ${renderPlanSessions(state, plan, plansUi)}
-    <footer class="for-readers">
+    <footer class="visually-hidden">
       <p>Источник назначения</p>
       <strong>${templateName}</strong>
     </footer>

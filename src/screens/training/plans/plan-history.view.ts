@@ -69,7 +69,7 @@ export function renderAssignedPlanHistorySection(
   const coverage = getActiveHistoryCoverage(state)
   const months = groupAssignedPlanHistoryByMonth(plans.slice(0, plansUi.visibleHistoryCount))
   return html`<section class="stack" data-mobile-assigned-plan-history>
-    <header class="for-readers">
+    <header class="visually-hidden">
       <h3>История назначенных планов</h3>
       <p>Откройте день, чтобы посмотреть выполнение или исправить задание. Факт спортсмена и исходный шаблон сохранятся.</p>
       <span>${coverage?.totalCount ?? plans.length}</span>
@@ -107,7 +107,7 @@ export function renderHistoricalPlanCard(
   const { day, templateName } = plan
   return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
     <summary>${renderDateBadge(day.dayDate)}<span class="plan-history-day">
-      <time class="for-readers" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
+      <time class="visually-hidden" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
       <small><span class="figure-part">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
       <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>

@@ -61,7 +61,7 @@ export function renderPlansScreen(
       true,
       'Планы',
       athlete,
-      html`<span class="for-readers">${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}</span>`,
+      html`<span class="visually-hidden">${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}</span>`,
     )}
     <div class="segmented" role="group" aria-label="Раздел планов">
       ${renderSectionButton('current', `Текущие ${plans.length}`, plansUi)}
@@ -143,7 +143,7 @@ function renderCurrentPlans(
   const areAllDaysLoaded = isDayLoaded(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
-    <header class="for-readers">
+    <header class="visually-hidden">
       <h3>Текущие назначения</h3>
       <p>Активные тренировочные дни остаются отдельно от завершённой истории.</p>
       <span>${plans.length}</span>

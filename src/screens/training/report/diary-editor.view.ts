@@ -75,8 +75,8 @@ export function renderAthleteSessionDiaryEditor(
       data-diary-original-start="${diary?.actualStartedAt}">
       <header class="card-head">
         <h3>Дневник тренировки</h3>
-        <strong class="for-readers">${formatExecutionSessionDiaryName(session.name)}</strong>
-        <p class="for-readers">Короткие ответы и один свободный комментарий для тренера.</p>
+        <strong class="visually-hidden">${formatExecutionSessionDiaryName(session.name)}</strong>
+        <p class="visually-hidden">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
       <p class="muted ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}

@@ -210,9 +210,9 @@ it('shows that there is a draft, and keeps a saved report locked until the athle
 
 it('says visibly that a report is saved unless the heading of the card says so', () => {
   render({ results: saved })
-  expect(text('.note > strong.for-readers')).toBe('Отчёт по тренировке сохранён')
+  expect(text('.note > strong.visually-hidden')).toBe('Отчёт по тренировке сохранён')
   render({ results: saved, queued: [queue('strength', { status: 'invalid' })] })
-  expect(text('.note > strong:not(.for-readers)')).toBe('Отчёт по тренировке сохранён')
+  expect(text('.note > strong:not(.visually-hidden)')).toBe('Отчёт по тренировке сохранён')
 })
 
 it('shows the queued report instead of the saved one, except on a past day', () => {

@@ -159,8 +159,8 @@ function renderSavedNote(key: string, status: SessionReportStatus): Markup {
   const isDraft = status === 'draft'
   const isInHeading = status === 'saved'
   return html`<div class="note ${isInHeading ? 'is-button' : 'is-good'}" role="status">
-    <strong class="${isInHeading && 'for-readers'}">Отчёт по тренировке сохранён</strong>
-    <p class="${!isDraft && 'for-readers'}">${
+    <strong class="${isInHeading && 'visually-hidden'}">Отчёт по тренировке сохранён</strong>
+    <p class="${!isDraft && 'visually-hidden'}">${
       isDraft
         ? 'Более поздние изменения ещё не отправлены: они остались в черновике.'
         : 'Другие тренировки заполняются отдельно.'
@@ -203,7 +203,7 @@ function renderQueuedNote({ status, queued }: SessionReportState): Markup {
       : queueRecoveryHint(refused)
     : 'Отчёт этой тренировки сохранён на телефоне. Сначала завершите его отправку; статус доступен в профиле.'
   return html`<div class="note ${tone}" role="status">
-    <strong class="${!refused && 'for-readers'}">${text}</strong>
+    <strong class="${!refused && 'visually-hidden'}">${text}</strong>
     <p>${reason}</p>
     ${refused?.isSessionCancelled && html`<button class="primary-action" type="button" data-queue-retry="${refused.id}">Отправить отчёт</button>`}
   </div>`

@@ -76,7 +76,7 @@ export function renderAthleteExecutionScreen(
   return html`
     <header class="screen-head">
       <h2>Выполнение заданий</h2>
-      <p class="${groups.length > 0 && 'for-readers'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeNotLoaded(state).toLowerCase()}</p>
+      <p class="${groups.length > 0 && 'visually-hidden'}">${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeNotLoaded(state).toLowerCase()}</p>
     </header>
     ${selectedDate === today && renderContactStops(getActiveContactStops(state))}
     <section class="day-choice" aria-label="Выбор дня">
@@ -110,10 +110,10 @@ export function renderAthleteExecutionDateFilter(
   selectedDate: string,
 ): Markup {
   return html`
-    <label><span class="for-readers">День тренировки</span>
+    <label><span class="visually-hidden">День тренировки</span>
       <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
     </label>
-    <label class="date-button"><span class="for-readers">Открыть другую дату</span>
+    <label class="date-button"><span class="visually-hidden">Открыть другую дату</span>
       <input type="date" value="${selectedDate}" data-athlete-execution-date>
     </label>
     ${selectedDate !== todayValue() && html`<button class="text-action" type="button" data-athlete-execution-today>Сегодня</button>`}`
@@ -130,7 +130,7 @@ export function renderAthleteExecutionWorkoutSync(
     <div class="card-head">
       <h3>Тренировка с часов</h3>
       ${!isEmpty && html`<p aria-hidden="true">Загружено: ${workouts.length}</p>`}
-      <div class="for-readers">
+      <div class="visually-hidden">
         <p>${describeWorkouts(workouts.length)}</p>
         <p>План и отметки выполнения не меняются автоматически.</p>
       </div>

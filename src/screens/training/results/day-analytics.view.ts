@@ -32,7 +32,7 @@ export function renderExecutionDayAnalyticsCard(
   )
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<details class="card day-analytics" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">
-    <summary><span><h4>Аналитика дня</h4> <span class="chip ${getDayStatusClass(summary.status, dayDate)} ${!isOpen && 'for-readers'}">${summary.statusLabel}</span></span></summary>
+    <summary><span><h4>Аналитика дня</h4> <span class="chip ${getDayStatusClass(summary.status, dayDate)} ${!isOpen && 'visually-hidden'}">${summary.statusLabel}</span></span></summary>
     <div>
       <p class="tile is-row">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
       <p class="tile is-row">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>

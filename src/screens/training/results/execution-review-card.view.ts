@@ -61,9 +61,9 @@ export function renderCoachExecutionReviewSummary(
   return html`
     <section class="card ${isKnown && 'has-day-figures'} ${status === 'no-plan' && 'is-empty'}">
       <header class="card-head">
-        <p class="for-readers">Выбранный день</p>
-        <h3 class="for-readers">${dayData.athleteName}</h3>
-        <p class="for-readers">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
+        <p class="visually-hidden">Выбранный день</p>
+        <h3 class="visually-hidden">${dayData.athleteName}</h3>
+        <p class="visually-hidden">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
         <span class="chip ${isKnown && getDayStatusClass(status, selectedDayDate)}">${statusLabel}</span>
       </header>
       ${
@@ -154,7 +154,7 @@ function renderSessionNote(
   isReportOpen: boolean,
 ): Markup {
   const areAnswersHidden = isReportOpen && (restriction || comment)
-  return html`${sessionName}: <span class="${areAnswersHidden && 'for-readers'}">${answers}</span>${restriction && html`<strong class="is-risk">${restriction}</strong>`}${comment}`
+  return html`${sessionName}: <span class="${areAnswersHidden && 'visually-hidden'}">${answers}</span>${restriction && html`<strong class="is-risk">${restriction}</strong>`}${comment}`
 }
 
 function renderComment(title: string, text: Markup | string): Markup {

@@ -91,7 +91,7 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   const work = describeNoWork(day) ?? formatDayWork(day)
   return {
     head: html`<span class="day-progress">
-      ${formatDayRelativeLabel(dayDate)} <span class="for-readers">· ${formatDate(dayDate)}</span>
+      ${formatDayRelativeLabel(dayDate)} <span class="visually-hidden">· ${formatDate(dayDate)}</span>
       <small>${work} · ${describeCompletion(day)}</small>
       ${isKnown && totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
     </span>`,
@@ -106,7 +106,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
   const { dayDate, label, sessions } = plan.day
   const isOnlyPlan = getAssignedPlansForDate(state, plan.athleteId, dayDate).length === 1
   // Hides what the day picker and the summary of the day already show.
-  const repeated = isKnown && isOnlyPlan && 'for-readers'
+  const repeated = isKnown && isOnlyPlan && 'visually-hidden'
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {

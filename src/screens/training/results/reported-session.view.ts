@@ -23,7 +23,7 @@ export function renderReportedSession(
       isSessionLevelPlanUnit(session)
         ? renderExecutionUnifiedSession(state, plan, session)
         : html`<table class="plan-table">
-            <thead class="for-readers"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+            <thead class="visually-hidden"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
             ${getSessionExecution(state, plan, session.id).blocks.map(renderExecutionBlockReadonly)}
           </table>`
     }
@@ -42,11 +42,11 @@ export function renderExecutionUnifiedSession(
   const notReported = blocks.filter(execution => execution.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
-      <p class="for-readers">${session.blocks.length} строк плана сохраняются как одна сессия</p>
+      <p class="visually-hidden">${session.blocks.length} строк плана сохраняются как одна сессия</p>
       <span class="chip ${getDayStatusClass(status, plan.day.dayDate)}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
     ${notReported.length > 0 && html`<p>Не входит в отчёт: ${notReported.join(', ')}</p>`}
-    ${note && html`<p class="for-readers">${formatAthleteSessionDiaryForCoach(note)}</p>`}
+    ${note && html`<p class="visually-hidden">${formatAthleteSessionDiaryForCoach(note)}</p>`}
   </div>`
 }

@@ -317,7 +317,7 @@ test.each<[string, string, string]>([
 /** Returns the athlete's comment above the reports, without the parts that only screen readers get. */
 function readVisibleNote(page: HTMLElement): string | undefined {
   const note = page.querySelector('.day-comment .quote')
-  for (const hidden of note?.querySelectorAll('.for-readers') ?? []) hidden.remove()
+  for (const hidden of note?.querySelectorAll('.visually-hidden') ?? []) hidden.remove()
   return note?.textContent
 }
 

@@ -66,7 +66,7 @@ export function renderResultsScreen(
       true,
       'Выполнение',
       athlete,
-      html`<span class="${hasDayPicker && 'for-readers'}">${formatDate(selectedDayDate)}</span> <span class="for-readers">· план/факт, отметки спортсмена и дневник</span>`,
+      html`<span class="${hasDayPicker && 'visually-hidden'}">${formatDate(selectedDayDate)}</span> <span class="visually-hidden">· план/факт, отметки спортсмена и дневник</span>`,
     )}
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
@@ -107,7 +107,7 @@ export function renderExecutionForm(
   const sessions = shown.flatMap(({ plan }) => plan.day.sessions)
   const blocks = sessions.flatMap(session => session.blocks)
   return html`
-    <header class="for-readers">
+    <header class="visually-hidden">
       <h3>Дни по плану</h3>
       <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatSessionCount(sessions.length)} · ${countExercises(blocks)} упражнений.</p>
     </header>

@@ -88,13 +88,13 @@ export function renderWatchDetailTrendChart(
       : Math.max(MIN_BAR_HEIGHT, Math.round(((value - bottom) / range) * MAX_BAR_HEIGHT))
   const hasBars = values.length > 0 && trend.length > 1
   return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}
-    <div class="watch-detail-trend-scroll ${!hasBars && 'for-readers'}" role="group" aria-label="По дням" ${hasBars && html`tabindex="0"`} data-keep="trend ${metric} ${period}">
+    <div class="watch-detail-trend-scroll ${!hasBars && 'visually-hidden'}" role="group" aria-label="По дням" ${hasBars && html`tabindex="0"`} data-keep="trend ${metric} ${period}">
       <div class="watch-detail-trend-chart is-${metric} is-${period}">${trend.map(
         ({ displayValue, label, value }) =>
           html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
       )}</div>
     </div>
-    <p class="watch-detail-trend-legend ${!hasBars && 'for-readers'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+    <p class="watch-detail-trend-legend ${!hasBars && 'visually-hidden'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
 }
 
 function renderEmptyNote(text: string): Markup {

@@ -86,13 +86,14 @@ function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
   const hasSingleValue = period === 'day' && SINGLE_VALUE_METRICS.has(metric)
   const isShown = (stat: WatchMetricStat) => !hasSingleValue && isInformativeStat(stat, trend)
   return html`<div class="watch-detail-card is-${metric}">
-    <div class="watch-detail-stat-grid ${!stats.some(isMeasuredStat) && 'for-readers'}">${stats.map(stat =>
-      renderValueTile(
-        stat.label,
-        stat.value,
-        stat.detail,
-        stat === mainStat ? 'is-lead' : !isShown(stat) && 'for-readers',
-      ),
+    <div class="watch-detail-stat-grid ${!stats.some(isMeasuredStat) && 'visually-hidden'}">${stats.map(
+      stat =>
+        renderValueTile(
+          stat.label,
+          stat.value,
+          stat.detail,
+          stat === mainStat ? 'is-lead' : !isShown(stat) && 'visually-hidden',
+        ),
     )}</div>
     ${renderSubtitle(detail)}
     ${renderChart(detail)}
@@ -115,10 +116,10 @@ function renderSubtitle(detail: MetricDetail): Markup {
   const { average, origin } = getDeviceHealthHeartRateDetails(summary)
   const startsWithAverage = metric === 'pulse' && samples.length === 0 && !origin && average
   if (period !== 'day' || startsWithAverage) {
-    return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
+    return html`<p class="watch-detail-subtitle visually-hidden">${text}</p>`
   }
   const [main, ...stages] = metric === 'sleep' ? listDeviceHealthSleepDetails(summary) : [text]
-  return html`<p class="watch-detail-subtitle muted">${main}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
+  return html`<p class="watch-detail-subtitle muted">${main}${stages.map(stage => html`<span class="visually-hidden"> · ${stage}</span>`)}</p>`
 }
 
 function renderChart({ metric, period, samples, summary, trend }: MetricDetail): Markup {

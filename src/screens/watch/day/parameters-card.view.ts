@@ -52,11 +52,11 @@ export function renderWatchParametersCard(
   return html`<header class="screen-head">
       <h2>Часы</h2>
       <p>${formatDate(date)}</p>
-      <p class="${connection.isSourceRedundant && 'for-readers'}">${connection.source}</p>
+      <p class="${connection.isSourceRedundant && 'visually-hidden'}">${connection.source}</p>
     </header>
     <section class="card watch-today">
       ${renderRings(findSummary)}
-      <dl class="for-readers">${listMainValues(findSummary).map(
+      <dl class="visually-hidden">${listMainValues(findSummary).map(
         ([label, value, detail]) => html`<div><dt>${label}</dt> <dd>${value} ${detail}</dd></div>`,
       )}</dl>
       ${renderConnection(connection, user?.role === 'athlete' && renderSyncButton(state, date))}
@@ -71,7 +71,7 @@ function renderConnection(
   syncButton: Markup | false,
 ): Markup {
   return html`<div class="watch-source is-${kind}">
-    <p><strong>${status}</strong> ${device !== status && html`<small class="${isDeviceUnknown && 'for-readers'}">${device}</small>`} <small>${updated}</small></p>
+    <p><strong>${status}</strong> ${device !== status && html`<small class="${isDeviceUnknown && 'visually-hidden'}">${device}</small>`} <small>${updated}</small></p>
     ${syncButton}
   </div>`
 }

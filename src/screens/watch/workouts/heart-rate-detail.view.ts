@@ -99,7 +99,7 @@ function renderDetail(
     <p class="device-workout-source muted">${SOURCE_LABELS[source ?? 'day-window']}</p>
     <h3>Пульс тренировки</h3>
     <p class="device-workout-source muted">${counts}</p>
-    <span class="for-readers">${Math.round(mean)} средний</span>
+    <span class="visually-hidden">${Math.round(mean)} средний</span>
     ${renderHeartRateStats(lowest, mean, highest)}
     <div class="device-workout-chart-column">
       <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getYPercent(chart, value)}%">${value}</span> `)}</p>

@@ -56,10 +56,10 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
   const duration = durationMinutes > 0 ? formatDeviceWorkoutDuration(durationMinutes) : '0 мин'
   const distance = distanceMeters > 0 ? formatDistanceMeters(distanceMeters) : 'без дистанции'
   // The labels are only for screen readers, because the units explain the values.
-  return html`<div class="figure-line ${groups.length === 0 && 'for-readers'}">
-    <p><span class="for-readers">Всего за период</span> <strong>${workoutCount}</strong> ${word}</p>
-    <p><span class="for-readers">Время</span> <strong>${renderValueWithUnit(duration)}</strong> <span class="for-readers">суммарно</span></p>
-    <p><span class="for-readers">Калории</span> <strong>${renderValueWithUnit(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'for-readers'}">${distance}</span></p>
+  return html`<div class="figure-line ${groups.length === 0 && 'visually-hidden'}">
+    <p><span class="visually-hidden">Всего за период</span> <strong>${workoutCount}</strong> ${word}</p>
+    <p><span class="visually-hidden">Время</span> <strong>${renderValueWithUnit(duration)}</strong> <span class="visually-hidden">суммарно</span></p>
+    <p><span class="visually-hidden">Калории</span> <strong>${renderValueWithUnit(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'visually-hidden'}">${distance}</span></p>
   </div>`
 }
 
@@ -77,7 +77,7 @@ function renderWatchWorkoutHistoryGroup(
   const isRecent = date === currentDate || date === addDays(currentDate, -1)
   const title = isRecent ? `${formatDayRelativeLabel(date)}, ${formatDate(date)}` : formatDate(date)
   return html`<section class="card workout-day">
-    <header class="card-head"><h3>${title}</h3><p class="${areTotalsRedundant && 'for-readers'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
+    <header class="card-head"><h3>${title}</h3><p class="${areTotalsRedundant && 'visually-hidden'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
     <div class="rows">${workouts.map(workout => renderWatchWorkoutHistoryItem(workout, currentDate))}</div>
   </section>`
 }
@@ -87,12 +87,12 @@ function renderWatchWorkoutHistoryItem(workout: DeviceWorkout, currentDate: stri
   // The date is only for screen readers, because the title of the day already shows it.
   const date =
     workout.entryDate !== currentDate &&
-    html`<span class="for-readers">${formatDate(workout.entryDate)} ·</span>`
+    html`<span class="visually-hidden">${formatDate(workout.entryDate)} ·</span>`
   return html`<button class="workout-item is-${kind}" type="button" data-keep="workout ${workout.id}" data-watch-workout-open="${workout.id}">
     <span class="workout-dot" aria-hidden="true"></span>
     <strong>${formatDeviceWorkoutTypeLabel(workout)}</strong>
     <small class="figure-line"><span>${date} ${formatDeviceWorkoutTimeLabel(workout)}</span> ${getWatchWorkoutChips(workout).map(chip => html`<span>${chip}</span> `)}</small>
-    ${hasDeviceWorkoutGraphSummary(workout) && html`<small class="for-readers">Есть графики и подробности</small>`}
+    ${hasDeviceWorkoutGraphSummary(workout) && html`<small class="visually-hidden">Есть графики и подробности</small>`}
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }

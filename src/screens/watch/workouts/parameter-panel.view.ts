@@ -22,16 +22,18 @@ export function renderWatchWorkoutParameterPanel(
   const graphs = new Set(series.map(({ key }) => key))
   let shownCount = 0
   return html`<section class="watch-workout-parameter-panel">
-    <div class="watch-workout-parameter-head muted"><span>${source}</span> <strong class="for-readers">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
+    <div class="watch-workout-parameter-head muted"><span>${source}</span> <strong class="visually-hidden">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
     <div class="watch-workout-parameter-grid">${buildWatchWorkoutCards(workout, context, series).map(
       ({ alsoShownIn, detail, isFromWatch, label, missing = '-', value }) => {
         // Shows a tile only to screen readers if its value is visible elsewhere.
         const isRedundant = alsoShownIn === 'title' || (alsoShownIn && graphs.has(alsoShownIn))
         if (!isRedundant) shownCount += 1
-        const className = isRedundant ? 'for-readers' : shownCount > MAIN_VALUE_COUNT && 'is-row'
+        const className = isRedundant ? 'visually-hidden' : shownCount > MAIN_VALUE_COUNT && 'is-row'
         // "с часов" (from the watch) is only for screen readers, because the panel already names the source.
         const shownDetail =
-          detail && detail !== missing && html`<span class="${isFromWatch && 'for-readers'}">${detail}</span>`
+          detail &&
+          detail !== missing &&
+          html`<span class="${isFromWatch && 'visually-hidden'}">${detail}</span>`
         return renderValueTile(label, value ?? missing, shownDetail, className)
       },
     )}</div>

@@ -34,13 +34,13 @@ export function renderWatchWorkoutSummaryCard(
   return html`<section class="card">
     <header class="card-head">
       <div>
-        <p class="kicker for-readers">Тренировки</p>
+        <p class="kicker visually-hidden">Тренировки</p>
         <h3>${hasWorkouts ? formatWorkoutCount(count) : (notLoadedMessage ?? 'Сегодня нет тренировок')}</h3>
       </div>
       <button class="text-action covers-card" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
-      <p class="${hasWorkouts && 'for-readers'}">${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
+      <p class="${hasWorkouts && 'visually-hidden'}">${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
-    <div class="tiles ${!hasWorkouts && 'for-readers'}">${totals.map(([label, total, format]) =>
+    <div class="tiles ${!hasWorkouts && 'visually-hidden'}">${totals.map(([label, total, format]) =>
       renderValueTile(label, total > 0 ? format(total) : notLoadedMessage ? '-' : 'нет данных'),
     )}</div>
   </section>`
