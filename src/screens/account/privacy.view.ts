@@ -20,9 +20,9 @@ const consentCopy = getHealthDataConsentCopy('ru')
 export function renderPrivacyScreen(state: AppState): Markup {
   const { apiBaseUrl, user } = state.session
   return html`<header class="screen-head">
-      <p class="kicker">${copy.settingsLabel}</p>
-      <h2>${copy.title}</h2>
       <button class="text-action" type="button" data-screen="${getDefaultScreenForRole(user?.role)}">${copy.back}</button>
+      <h2>${copy.title}</h2>
+      <p class="kicker">${copy.settingsLabel}</p>
     </header>
     <section class="card" aria-label="Уведомления" data-push-settings>
       ${renderPushSettingsContent()}
@@ -83,13 +83,13 @@ function renderHealthDataConsent(state: AppState): Markup {
     <div class="actions">
       ${
         !(isGranted && isOtherUsersPhone(consent)) &&
-        html`<button class="primary-action" type="button" data-health-consent-grant>
+        html`<button class="${isGranted ? 'secondary-action' : 'primary-action'}" type="button" data-health-consent-grant>
           ${isGranted ? consentCopy.checkPermissions : consentCopy.grant}
         </button>`
       }
       ${
         isGranted &&
-        html`<button class="secondary-action is-danger" type="button" data-health-consent-revoke>${consentCopy.revoke}</button>`
+        html`<button class="text-action is-danger" type="button" data-health-consent-revoke>${consentCopy.revoke}</button>`
       }
     </div>
     <p class="muted">${copy.consentVersion}: ${consent.version}</p>
@@ -130,7 +130,7 @@ function renderDeletionStep(state: AppState, request: AccountDeletionRequest | n
       <button class="secondary-action" type="button" data-account-deletion-close>${copy.keepAccount}</button>
     </div>`
   }
-  return html`<button class="secondary-action is-danger" type="button" data-account-deletion-open ${disabled}>
+  return html`<button class="text-action is-danger" type="button" data-account-deletion-open ${disabled}>
     ${copy.requestDeletion}
   </button>`
 }

@@ -123,7 +123,7 @@ function renderActions({ isOnline, isSyncing }: AppState, action: PendingSyncAct
     data-queue-open="${id}"
   >${openLabel}</button>`
   const discard = html`<button
-    class="secondary-action is-danger"
+    class="text-action is-danger"
     type="button"
     data-queue-discard="${id}"
     ${isSyncing && 'disabled'}
