@@ -63,6 +63,19 @@ it.each([
   },
 )
 
+it('visibly explains how a resting heart rate was calculated, in the overview and in the details', () => {
+  const heartRate = { restingBpm: 49 } as DeviceHealthDailySummary['heartRate']
+  const rawPayload = {
+    restingHeartRateSource: 'calculated-from-sleep-heart-rate',
+    sleepHeartRateSampleCount: 312,
+  }
+  const summary = makeSummary({ entryDate: todayValue(), heartRate, rawPayload })
+  const { press, read } = openWatch({ deviceHealthSummaries: [summary] })
+  expect(read('.watch-tiles .is-pulse small:not(.visually-hidden)')).toEqual(['средний за сон · 312 зам.'])
+  press('[data-watch-detail=pulse]')
+  expect(read('.watch-detail-subtitle:not(.visually-hidden)')).toEqual(['средний за сон · 312 зам.'])
+})
+
 it('shows the same totals in the overview and the history if a less complete record is linked to the plan', () => {
   const run = { athleteId: 'anna', entryDate: todayValue(), distanceMeters: 5000 }
   const full = makeWorkout({ ...run, id: 'full', activeCalories: 300 })

@@ -172,7 +172,7 @@ function readSource(summary: Summary): string | null {
 function describeSleepRate(summary: Summary): HeartRateDetails {
   const sampleCount = readDeviceHealthRawCount(summary?.rawPayload, 'sleepHeartRateSampleCount')
   const window = formatDeviceHealthRawTimeRange(summary?.rawPayload ?? null)
-  return { average: 'средний за сон', others: [sampleCount > 0 && `${sampleCount} зам.`, window] }
+  return { origin: 'средний за сон', others: [sampleCount > 0 && `${sampleCount} зам.`, window] }
 }
 
 function describeAverage({ averageBpm }: HeartRateSummary): string | false {

@@ -1,4 +1,4 @@
-/** The overview of today's data: three rings, the state of the connection, and a tile for each metric. */
+/** The overview of today's data: three rings, a row for each metric, and the state of the connection. */
 import { formatDate } from '../../../lib/dates'
 import {
   formatDeviceHealthOxygenValue,
@@ -59,11 +59,11 @@ export function renderWatchParametersCard(
       <dl class="visually-hidden">${listMainValues(findSummary).map(
         ([label, value, detail]) => html`<div><dt>${label}</dt> <dd>${value} ${detail}</dd></div>`,
       )}</dl>
+      <div class="rows watch-tiles">${TILES.filter(tile => isTileShown(tile, findSummary)).map(tile =>
+        renderTile(tile, findSummary(tile.kind), samples, notLoadedMessage),
+      )}</div>
       ${renderConnection(connection, user?.role === 'athlete' && renderSyncButton(state, date))}
-    </section>
-    <div class="watch-tiles">${TILES.filter(tile => isTileShown(tile, findSummary)).map(tile =>
-      renderTile(tile, findSummary(tile.kind), samples, notLoadedMessage),
-    )}</div>`
+    </section>`
 }
 
 function renderConnection(
@@ -80,7 +80,7 @@ function renderSyncButton(state: AppState, date: string): Markup {
   return html`<button class="secondary-action" type="button" data-device-health-sync data-device-health-date="${date}" ${disableDuringDeviceRead(state)}>${state.isReadingDevice ? 'Обновление' : 'Обновить'}</button>`
 }
 
-/** Returns the main values for screen readers. Other users see them on the tiles. */
+/** Returns the main values for screen readers. Other users see them in the rows. */
 function listMainValues(find: FindSummary): [label: string, value: string, detail: string][] {
   return [
     ['Пульс', formatDeviceHealthRestingHrValue(find('pulse')), RESTING_LABEL],
@@ -89,6 +89,10 @@ function listMainValues(find: FindSummary): [label: string, value: string, detai
   ]
 }
 
+/**
+ * Renders the row of a metric, which opens its details. The text below the value is visible only if the value
+ * is missing or an estimate ("≈"). Otherwise it only contains what the details show.
+ */
 function renderTile(
   { formatValue, icon, kind, label, unit }: Tile,
   summary: Summary,
@@ -99,10 +103,11 @@ function renderTile(
   const isMissing = value === '-'
   const detail =
     isMissing && notLoadedMessage ? notLoadedMessage.toLowerCase() : formatWatchMetricDayDetail(kind, summary)
-  return html`<button class="tile is-${kind} ${isMissing && 'is-missing'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}">
+  const isMeasured = !isMissing && !value.startsWith('≈')
+  return html`<button class="is-${kind} ${isMissing && 'is-missing'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}">
     <span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span>
-    <span class="figure"><strong>${value}</strong> ${unit && !isMissing && html`<span class="unit">${unit}</span>`}</span>
-    <small>${detail}</small>
+    <span class="figure ${isMissing && 'visually-hidden'}"><strong>${value}</strong> ${unit && !isMissing && html`<span class="unit">${unit}</span>`}</span>
+    <small class="${isMeasured && 'visually-hidden'}">${detail}</small>
     ${renderWatchMetricPreview(kind, summary, samples)}
   </button>`
 }
