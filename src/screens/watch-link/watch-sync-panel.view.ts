@@ -65,11 +65,12 @@ function renderStatus(
     : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
   const summary = getDeviceHealthSummaryForDate(state, getActiveAthleteId(state), date)
   const isLinked = isDirectWatchLinked(config)
+  const isHealthConnect = prefersHealthConnect(resolution)
   return html`<section class="card">
     <header class="watch-sync-head card-head is-${kind}">
       <span class="kicker visually-hidden">Статус часов</span>
       <h3>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h3>
-      <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
+      ${isHealthConnect ? html`<span class="chip">Health Connect</span>` : html`<span class="chip is-${kind}">${label}</span>`}
       <p>${headline}</p>
       ${!isLinked && html`<button class="primary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
@@ -84,12 +85,22 @@ function renderStatus(
             ['Данные получены', lastActivityLabel],
           ])}</div>`
     }
-    <details class="explanation" data-keep="watch-source">
-      <summary><span class="muted">${formatWatchSourceResolutionLabel(resolution)}</span></summary>
-      <p class="muted">${formatWatchSourceResolutionDetail(resolution)}</p>
-    </details>
+    ${renderSource(resolution)}
     ${renderHealthSyncObservabilityPanel(state, summary, date)}
   </section>`
+}
+
+/** Renders the source of the health data with its explanation. The title of the panel already names Health Connect. */
+function renderSource(resolution: WatchSourceResolution | null): Markup {
+  const label = formatWatchSourceResolutionLabel(resolution)
+  const detail = formatWatchSourceResolutionDetail(resolution)
+  if (prefersHealthConnect(resolution)) {
+    return html`<p class="muted"><span class="visually-hidden">${label}</span> ${detail}</p>`
+  }
+  return html`<details class="explanation" data-keep="watch-source">
+    <summary><span class="muted">${label}</span></summary>
+    <p class="muted">${detail}</p>
+  </details>`
 }
 
 /**

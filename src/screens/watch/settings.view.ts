@@ -66,10 +66,10 @@ export function renderWatchSettingsScreen(state: AppState, summary: Summary, dat
 function renderWatchSettingsPanel(state: AppState, summary: Summary, date: string): Markup {
   const resolution = state.watchSourceResolution
   const store = isAppleHealthRuntime() ? 'Apple Health' : 'Health Connect'
-  return html`<details class="card" data-keep="watch-settings">
-    <summary><span>Настройка часов <small>${formatWatchSourceHint(summary, resolution)}</small></span></summary>
+  return html`<details class="card" data-keep="watch-settings" open>
+    <summary><span><span class="visually-hidden">Настройка часов</span> ${formatWatchSourceHint(summary, resolution)}</span></summary>
     <div class="stack">
-      <p class="note"><strong>${formatWatchProviderLabel(summary, resolution)}</strong> ${formatWatchSourceDescription(summary, resolution)}</p>
+      <p class="note"><strong class="${summary && 'visually-hidden'}">${formatWatchProviderLabel(summary, resolution)}</strong> ${formatWatchSourceDescription(summary, resolution)}</p>
       ${
         state.session.user?.role === 'athlete' &&
         html`${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}
