@@ -40,7 +40,12 @@ export function renderWatchWorkoutHistoryScreen(
     ${renderTotals(groups)}
     ${
       groups.length > 0
-        ? groups.map(group => renderWatchWorkoutHistoryGroup(group, date, groups.length === 1))
+        ? groups.map(group =>
+            renderWatchWorkoutHistoryGroup(group, date, {
+              isDateShown: period === 'day',
+              isOnlyGroup: groups.length === 1,
+            }),
+          )
         : renderEmpty(
             'Тренировок за период нет',
             'Синхронизируйте часы, и новые тренировки появятся здесь по датам.',
@@ -65,19 +70,20 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
 
 /**
  * Renders the workouts of one day. The totals of the day are only for screen readers if they repeat those of
- * the period, or the values of a single workout.
+ * the period, or the values of a single workout. So is the date if the screen already shows it above
+ * (`isDateShown`).
  */
 function renderWatchWorkoutHistoryGroup(
   group: WatchWorkoutHistoryGroup,
   currentDate: string,
-  isOnlyGroup: boolean,
+  { isDateShown, isOnlyGroup }: { isDateShown: boolean; isOnlyGroup: boolean },
 ): Markup {
   const { date, workouts } = group
   const areTotalsRedundant = isOnlyGroup || workouts.length === 1
   const isRecent = date === currentDate || date === addDays(currentDate, -1)
   const title = isRecent ? `${formatDayRelativeLabel(date)}, ${formatDate(date)}` : formatDate(date)
   return html`<section class="card workout-day">
-    <header class="card-head"><h3>${title}</h3><p class="${areTotalsRedundant && 'visually-hidden'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
+    <header class="card-head ${isDateShown && 'visually-hidden'}"><h3>${title}</h3><p class="${areTotalsRedundant && 'visually-hidden'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
     <div class="rows">${workouts.map(workout => renderWatchWorkoutHistoryItem(workout, currentDate))}</div>
   </section>`
 }
