@@ -57,7 +57,9 @@ export function renderCanteenNutritionOrder(
       html`${hasIssuedMeal && html`<p class="note is-warning">${NUTRITION_ISSUED_MEALS_REFUSAL}</p>`}
         <button class="${hasIssuedMeal ? 'secondary-action' : 'primary-action'}" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}`
+    <div class="folds">${[...meals.filter(meal => !isIssued(meal)), ...meals.filter(isIssued)].map(meal =>
+      renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions),
+    )}</div>`
   const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
   if (lastIssued && !due && !needsConsultation && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
@@ -95,8 +97,8 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
     ${renderNutritionStatus(status)}`
   return html`<header class="card-head">
-    <p class="kicker visually-hidden">Код спортсмена</p>
-    <h3 class="figure-large">${athleteServiceCode}</h3>
+    <p class="kicker">Код спортсмена</p>
+    <h3 class="figure">${athleteServiceCode}</h3>
     <p class="${isActiveVersion && version === 1 && 'visually-hidden'}"><span class="visually-hidden">${formatDate(serviceDate)} ·</span> версия ${version}</p>
     ${isActiveVersion ? html`<div class="visually-hidden">${state}</div>` : state}
   </header>`
@@ -126,7 +128,7 @@ function renderMeal(
     ? []
     : [...(getWarnings(order).get(meal) ?? []), ...listNutritionMealWarnings(meal, added)]
   const isButtonNeeded = status === 'accepted' && !isDone
-  return html`<details class="meal ${isDone && 'is-last'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
+  return html`<details class="meal ${warnings.length > 0 && 'has-warning'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="section-name">
         <span><span class="kicker">${meal.serviceTime}</span> <strong>${getNutritionMealTitle(meal)}</strong></span>
@@ -135,7 +137,7 @@ function renderMeal(
       </span>
     </summary>
     <div class="stack">
-      <ul class="rows">${renderDishesToCook(meal.items)}</ul>
+      ${renderDishesToCook(meal.items)}
       <button
         class="${isDone ? 'secondary-action' : 'primary-action'} ${!isButtonNeeded && 'visually-hidden'}"
         type="button"

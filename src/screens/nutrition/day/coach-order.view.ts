@@ -92,9 +92,11 @@ export function renderCoachNutritionVersion(
 ): Markup {
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  // The status says the same: only an accepted version is active.
+  const isKnown = kind === 'published' && status === 'accepted'
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
     <header class="card-head">
-      <p class="kicker">${label}</p>
+      <p class="${isKnown ? 'visually-hidden' : 'kicker'}">${label}</p>
       <h4>Версия ${version.version}</h4>
       ${renderNutritionStatus(status)}
     </header>
