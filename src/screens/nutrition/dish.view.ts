@@ -53,7 +53,7 @@ function renderDishToCook(dish: DishToCook, isSourceShared: boolean, source = ''
 /** Renders a meal without any buttons. */
 export function renderNutritionMeal(meal: NutritionMeal, note: string | null = null): Markup {
   return html`<section class="meal stack">
-    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
+    <header class="card-head has-label"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${note && html`<p class="quote">${note}</p>`}
   </section>`

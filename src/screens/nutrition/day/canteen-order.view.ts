@@ -96,7 +96,7 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
   const state = html`
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
     ${renderNutritionStatus(status)}`
-  return html`<header class="card-head">
+  return html`<header class="card-head has-label">
     <p class="kicker">Код спортсмена</p>
     <h3 class="figure">${athleteServiceCode}</h3>
     <p class="${isActiveVersion && version === 1 && 'visually-hidden'}"><span class="visually-hidden">${formatDate(serviceDate)} ·</span> версия ${version}</p>
@@ -128,7 +128,7 @@ function renderMeal(
     ? []
     : [...(getWarnings(order).get(meal) ?? []), ...listNutritionMealWarnings(meal, added)]
   const isButtonNeeded = status === 'accepted' && !isDone
-  return html`<details class="meal ${warnings.length > 0 && 'has-warning'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
+  return html`<details class="meal ${warnings.length === 0 && 'is-tile'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="section-name">
         <span><span class="kicker">${meal.serviceTime}</span> <strong>${getNutritionMealTitle(meal)}</strong></span>

@@ -96,7 +96,7 @@ export function renderCoachNutritionVersion(
   const isKnown = kind === 'published' && status === 'accepted'
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
     <header class="card-head">
-      <p class="${isKnown ? 'visually-hidden' : 'kicker'}">${label}</p>
+      <p class="kicker ${isKnown && 'visually-hidden'}">${label}</p>
       <h4>Версия ${version.version}</h4>
       ${renderNutritionStatus(status)}
     </header>
@@ -118,7 +118,7 @@ export function renderCoachNutritionMeal(
 ): Markup {
   const warnings = listNutritionMealWarnings(meal, kitchenRestrictionCodes)
   return html`<section class="meal stack">
-    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
+    <header class="card-head has-label"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(warning => html`<span>${warning}</span>`)}</div>`}
     ${meal.note && html`<p class="muted">${meal.note}</p>`}
