@@ -22,6 +22,7 @@ import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '
 import { renderDishesToCook } from '../dish.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
+type CanteenMeal = NutritionCanteenOrderView['meals'][number]
 
 /**
  * Renders one version of an order. Before the canteen accepts it, all meals are open for reading. Afterwards
@@ -57,9 +58,7 @@ export function renderCanteenNutritionOrder(
       html`${hasIssuedMeal && html`<p class="note is-warning">${NUTRITION_ISSUED_MEALS_REFUSAL}</p>`}
         <button class="${hasIssuedMeal ? 'secondary-action' : 'primary-action'}" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
-    <div class="folds">${[...meals.filter(meal => !isIssued(meal)), ...meals.filter(isIssued)].map(meal =>
-      renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions),
-    )}</div>`
+    <div class="folds">${sortDueFirst(meals, due).map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}</div>`
   const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
   if (lastIssued && !due && !needsConsultation && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
@@ -69,9 +68,15 @@ export function renderCanteenNutritionOrder(
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">${renderHead(order)}${content}</article>`
 }
 
+/** Returns the meal that is due, then the other meals to issue, and at the end the issued ones. */
+function sortDueFirst(meals: readonly CanteenMeal[], due: CanteenMeal | null): CanteenMeal[] {
+  const rank = (meal: CanteenMeal) => Number(meal !== due) + Number(isIssued(meal))
+  return [...meals].sort((left, right) => rank(left) - rank(right))
+}
+
 function renderCollapsedOrder(
   order: NutritionCanteenOrderView,
-  lastIssued: NutritionCanteenOrderView['meals'][number],
+  lastIssued: CanteenMeal,
   toCheck: readonly string[],
   content: Markup,
 ): Markup {
@@ -116,7 +121,7 @@ function renderAddedRestrictions(added: readonly string[]): Markup {
 function renderMeal(
   state: KitchenState,
   order: NutritionCanteenOrderView,
-  meal: NutritionCanteenOrderView['meals'][number],
+  meal: CanteenMeal,
   isOpen: boolean,
   added: readonly string[],
 ): Markup {

@@ -9,9 +9,9 @@ import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderNutritionAthletePicker } from '../athlete-picker.view'
 import { renderDayStrip } from '../day-strip.view'
 import type { PersonalNutritionWeekUi } from '../nutrition-ui'
+import { renderNutritionAthletePicker } from '../title-picker.view'
 
 export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutritionWeekUi): Markup {
   const { user } = state.session

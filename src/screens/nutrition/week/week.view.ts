@@ -17,10 +17,10 @@ import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderNutritionAthletePicker } from '../athlete-picker.view'
 import { renderDayStrip } from '../day-strip.view'
 import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderRestrictionGaps } from '../restriction-gaps.view'
+import { renderNutritionAthletePicker } from '../title-picker.view'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { describeChangedDays } from './changed-days'
 import { renderNutritionWeekDay } from './week-day.view'
@@ -54,7 +54,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
     ${!week.loading && renderRestrictionGaps(week, workspace)}
     ${renderUndecidedDays(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
-    ${renderZelmorNutritionExamples()}
+    ${renderZelmorNutritionExamples({ isLast: true })}
     ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
     ${
       isWeekMissing(week) &&
