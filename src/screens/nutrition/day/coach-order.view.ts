@@ -80,7 +80,8 @@ function renderVersions(
       ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current', catalog)}`
   }
   const label = published ? 'Действующая версия' : 'Текущая версия'
-  return renderCoachNutritionVersion(label, current, progress, published ? 'published' : 'current', catalog)
+  const kind = published ? 'published' : 'current'
+  return renderCoachNutritionVersion(label, current, progress, kind, catalog, { isOnlyVersion: true })
 }
 
 export function renderCoachNutritionVersion(
@@ -89,11 +90,12 @@ export function renderCoachNutritionVersion(
   progress: readonly NutritionMealProgress[],
   kind: 'published' | 'current',
   catalog?: NutritionRecipeCatalog,
+  { isOnlyVersion = false } = {},
 ): Markup {
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  // The status says the same: only an accepted version is active.
-  const isKnown = kind === 'published' && status === 'accepted'
+  // The status says the same: an accepted version is the active one, unless another version stands beside it.
+  const isKnown = isOnlyVersion && kind === 'published' && status === 'accepted'
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
     <header class="card-head">
       <p class="kicker ${isKnown && 'visually-hidden'}">${label}</p>
