@@ -31,10 +31,11 @@ export function getExecutionDayStatusLabel(
 }
 
 /**
- * Returns the state classes of a day's status. For a future day, `is-info` replaces the red of `is-missed`.
+ * Returns the state classes of a day's status. Until the day is over, `is-unfinished` turns the red of
+ * `is-missed` into gray.
  */
 export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, dayDate: string): string {
-  return status === 'missed' && dayDate > todayValue() ? 'is-missed is-info' : `is-${status}`
+  return status === 'missed' && dayDate >= todayValue() ? 'is-missed is-unfinished' : `is-${status}`
 }
 
 export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {

@@ -81,12 +81,7 @@ it('says that there are no entries only after the day has been loaded', () => {
 it('shows up to four charts in the order in which the coach has selected them', () => {
   const app = openAthlete({})
   toggleMetric('painLevel')
-  expect(readTexts('.metric-chart .card-head p:first-child')).toEqual([
-    'Готовность',
-    'Пульс покоя',
-    'Вес',
-    'Боль',
-  ])
+  expect(readTexts('.metric-chart p:first-child')).toEqual(['Готовность', 'Пульс покоя', 'Вес', 'Боль'])
   expect(document.querySelectorAll('[data-coach-readiness-chart-metric]:disabled')).toHaveLength(4)
 
   const fifth = document.querySelector<HTMLInputElement>('[data-coach-readiness-chart-metric]:disabled')

@@ -73,9 +73,16 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       ${renderScoreRing(toNumberOrNull(latest.score))}
       ${renderRecommendation(latest, isStale)}
     </header>
-    ${renderCoachReadinessChartSettings(metrics, period)}
-    ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
     <div class="tiles">${renderLatestValues(latest, metrics)}</div>
+    ${metrics.map(metric =>
+      renderCoachReadinessMetricChart(
+        entries,
+        metric,
+        athlete,
+        metric === 'readiness' && toNumberOrNull(latest.score) !== null,
+      ),
+    )}
+    ${renderCoachReadinessChartSettings(metrics, period)}
   </section>`
 }
 
@@ -92,7 +99,7 @@ function renderRecommendation(entry: ReadinessEntry, isStale: boolean): Markup {
   return html`<p class="readiness-conclusion">${text} <span class="visually-hidden">${note}</span></p>`
 }
 
-/** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
+/** Renders the latest values as rows. Shows "-" without a unit for an answer that is missing. */
 function renderLatestValues(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
   // True if a chart already shows this value in its header. The tile is then only for screen readers.
   const isCharted = (metric: 'restingHr' | 'bodyWeight' | 'sleepHours' | 'painLevel') =>
@@ -133,7 +140,7 @@ function renderCoachAthleteReadinessFact(
   detail: string,
   isCharted: boolean,
 ): Markup {
-  return html`<article class="tile ${isCharted && 'visually-hidden'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+  return html`<article class="tile is-row ${isCharted && 'visually-hidden'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
 }
 
 function formatMeasure(value: unknown, unit: string): MarkupValue {

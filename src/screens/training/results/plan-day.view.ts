@@ -107,8 +107,11 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
   const isOnlyPlan = getAssignedPlansForDate(state, plan.athleteId, dayDate).length === 1
   // Hides what the day picker and the summary of the day already show.
   const repeated = isKnown && isOnlyPlan && 'visually-hidden'
-  const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
-  const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
+  const isBeforeTraining = !summary.hasExecutionMarks && dayDate >= todayValue()
+  const parts = [plan.templateName, formatSessionCount(sessions.length)].filter(Boolean).join(' · ')
+  const isWorkRepeated = repeated && summary.completion.unit === 'exercise' && 'visually-hidden'
+  const work =
+    describeNoWork(day) ?? html`${parts} <span class="${isWorkRepeated}">· ${formatDayWork(day)}</span>`
   return {
     head: html`
       <span>
@@ -121,7 +124,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
       isKnown &&
       html`
       ${renderExecutionDayAnalyticsCard(state, plan, summary, !isOnlyPlan)}
-      ${sessions.map(session => renderReportedSession(state, plan, session))}`,
+      ${sessions.map(session => renderReportedSession(state, plan, session, isBeforeTraining))}`,
   }
 }
 
