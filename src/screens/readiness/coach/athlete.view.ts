@@ -2,6 +2,7 @@ import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
+import { isTodayStillOpen } from '../../../lib/training/day/execution-status'
 import {
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
@@ -49,6 +50,7 @@ export function renderCoachAthleteDayBrief(
   const { coachNote, summary } = dayData
   const status = describeDayStatus(state, dayData)
   const isOutcomeLoaded = isOutcomeKnown(state, dayData)
+  const isStatusHidden = isOutcomeLoaded && isTodayStillOpen(summary, selectedDayDate)
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
@@ -56,7 +58,7 @@ export function renderCoachAthleteDayBrief(
       <div>
         <p class="kicker visually-hidden">День спортсмена</p>
         <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
-        <p>${status.toLowerCase()}</p>
+        <p class="${isStatusHidden && 'visually-hidden'}">${status.toLowerCase()}</p>
       </div>
       ${isOutcomeLoaded && html`<strong class="card-figure">${completion}</strong>`}
     </header>

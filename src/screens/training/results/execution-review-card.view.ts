@@ -10,7 +10,7 @@ import {
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
-import { getDayStatusClass } from '../../../lib/training/day/execution-status'
+import { getDayStatusClass, isTodayStillOpen } from '../../../lib/training/day/execution-status'
 import {
   describeOpenBlockCount,
   formatCoachTodayLoadCompleteness,
@@ -53,12 +53,10 @@ export function renderCoachExecutionReviewSummary(
     )
   }
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
-  const { completion, status } = dayData.summary
+  const { status } = dayData.summary
   const statusLabel = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
-  // Before the day is over, "0/9" says enough.
-  const isStatusHidden =
-    isKnown && status === 'missed' && completion.totalCount > 0 && selectedDayDate === todayValue()
+  const isStatusHidden = isKnown && isTodayStillOpen(dayData.summary, selectedDayDate)
   const isLoaded = isDayLoaded(state, athleteId, selectedDayDate, ...DAY_DATA_KINDS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
