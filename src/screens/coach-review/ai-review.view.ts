@@ -47,7 +47,7 @@ export function renderCoachAiReviewCard(
     <header>
       <p class="visually-hidden">Разбор дня</p>
       <details class="explanation" data-keep="review explanation">
-        <summary><h3>Рекомендация тренеру</h3></summary>
+        <summary><h3><strong>Рекомендация тренеру</strong></h3></summary>
         <div>
           <p>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</p>
           ${!review && html`<p>Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`}
@@ -108,7 +108,7 @@ function renderReview(
     </section>
     <div class="rows">
       <details data-keep="confidence ${name}">
-        <summary><span class="card-head"><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></span></summary>
+        <summary><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></summary>
         <p>${confidence.reason}</p>
         <dl class="rows">${ui.methodItems.map(
           ({ detail, label, value }) =>

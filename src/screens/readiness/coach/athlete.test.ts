@@ -45,7 +45,7 @@ it('shows the latest readiness entry, and a warning if it is not today’s', () 
   )
   expect(readTexts('.readiness-card.is-stale .readiness-conclusion')).toHaveLength(1)
   // Today's entry is not loaded yet.
-  const readContext = () => readTexts('.readiness-summary > .muted')
+  const readContext = () => readTexts('.readiness-summary .muted')
   expect(readContext()).toEqual(['10 мар. 2026 г. · Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readContext()).toEqual([expect.stringContaining('No check-in for today')])

@@ -23,6 +23,7 @@ const BOTTOM_MARGIN = 18
 const WITH_LABELS = { height: 132, top: 28 }
 const WITHOUT_LABELS = { height: 116, top: 14 }
 const LAST_DATE_X = 248
+const DATES_HEIGHT = 12
 
 export interface MetricPoint {
   entry: Pick<ReadinessEntry, 'entryDate'>
@@ -97,7 +98,7 @@ export function renderCoachReadinessMetricSvg(
     y: toY(toFraction(tick)),
     text: formatCoachReadinessAxisValue(tick, definition),
   }))
-  const labels = definition.hasValueLabels ? placeValueLabels(positions, ticks, bottom) : []
+  const labels = definition.hasValueLabels ? placeValueLabels(positions, ticks, height - DATES_HEIGHT) : []
   // The values of other points are in the document, but not visible.
   const hiddenValues = positions.filter(
     (_, index) =>

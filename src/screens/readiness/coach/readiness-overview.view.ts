@@ -66,14 +66,16 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"
   >
-    <header class="readiness-summary ${isOverruled && 'is-overruled'}">
-      <p class="kicker">Готовность</p>
-      <h3 class="visually-hidden">${readinessCopy[readinessLocale()].indicators}</h3>
-      <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'visually-hidden'}">· ${context}</span></p>
+    <header class="card-head readiness-summary ${isOverruled && 'is-overruled'}">
+      <div>
+        <p class="kicker">Готовность</p>
+        <h3 class="visually-hidden">${readinessCopy[readinessLocale()].indicators}</h3>
+        ${renderRecommendation(latest, isStale)}
+        <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'visually-hidden'}">· ${context}</span></p>
+      </div>
       ${renderScoreRing(toNumberOrNull(latest.score))}
-      ${renderRecommendation(latest, isStale)}
     </header>
-    <div class="tiles">${renderLatestValues(latest, metrics)}</div>
+    <div class="latest-values">${renderLatestValues(latest, metrics)}</div>
     ${metrics.map(metric =>
       renderCoachReadinessMetricChart(
         entries,

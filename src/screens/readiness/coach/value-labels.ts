@@ -21,12 +21,12 @@ const GAP = 5
 /**
  * Returns labels for the first, lowest, highest and latest value. Each label is above or below the line, on the
  * side that is closer to its point. Leaves out labels that would cover another label, the axis or the dates,
- * which are below `bottom`.
+ * which begin at `datesTop`.
  */
 export function placeValueLabels(
   points: readonly PositionedText[],
   ticks: readonly Omit<PositionedText, 'x'>[],
-  bottom: number,
+  datesTop: number,
 ): ValueLabel[] {
   const heights = points.map(({ y }) => y)
   // The most important label is the first, because it gets its place before the others.
@@ -39,7 +39,7 @@ export function placeValueLabels(
   const occupiedBoxes = ticks.map(({ text, y }) => getBox({ text, x: getWidth(text) / 2, y: y + 3 }))
   return [...new Set(indexes)].flatMap(index => {
     const label = placeLabel(points, index).find(
-      place => place.y < bottom && !occupiedBoxes.some(box => isOverlapping(box, getBox(place))),
+      place => place.y < datesTop && !occupiedBoxes.some(box => isOverlapping(box, getBox(place))),
     )
     if (label) occupiedBoxes.push(getBox(label))
     return label ? [{ ...label, index }] : []

@@ -100,7 +100,7 @@ function renderCompetitions(
       renderCompetition(competition, plans, isCoach, competition.id === nextId),
     )}</div>`
   return html`<div class="stack starts">
-    ${past.length > 0 && html`<section class="stack is-past"><h3>Прошедшие</h3>${renderRows(past)}</section>`}
+    ${past.length > 0 && html`<section class="stack is-past"><h3 class="section-head">Прошедшие</h3>${renderRows(past)}</section>`}
     ${coming.length > 0 && renderRows(coming)}
   </div>`
 }

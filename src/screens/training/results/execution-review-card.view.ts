@@ -62,11 +62,11 @@ export function renderCoachExecutionReviewSummary(
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
     <section class="card ${isKnown && 'has-day-figures'} ${status === 'no-plan' && 'is-empty'}">
-      <header class="card-head">
+      <header class="card-head ${isStatusHidden && 'visually-hidden'}">
         <p class="visually-hidden">Выбранный день</p>
         <h3 class="visually-hidden">${dayData.athleteName}</h3>
         <p class="visually-hidden">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
-        <strong class="readiness-conclusion ${isKnown && getDayStatusClass(status, selectedDayDate)} ${isStatusHidden && 'visually-hidden'}">${statusLabel}</strong>
+        <strong class="readiness-conclusion ${isKnown && getDayStatusClass(status, selectedDayDate)}">${statusLabel}</strong>
       </header>
       ${
         isKnown &&
@@ -115,9 +115,9 @@ function renderFigures(
 
 function renderFigure({ className, detail, detailClass, label, percent, value }: Figure): Markup {
   const [, main = '', whole] = /^(.*?)(\s?\/.*)?$/.exec(value) ?? []
-  return html`<p class="tile is-row ${className}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong>${
+  return html`<p class="tile is-row ${className}">${label} ${
     percent ? html`<span class="meter" style="--value: ${percent}"></span>` : null
-  } <small class="${detailClass}">${detail}</small></p>`
+  }<strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong> <small class="${detailClass}">${detail}</small></p>`
 }
 
 /** Renders the comments of the athlete and the coach about the day. */

@@ -46,9 +46,9 @@ export function renderExecutionUnifiedSession(
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
   const notReported = blocks.filter(execution => execution.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
-    <div class="card-head">
+    <div class="card-head ${isBeforeTraining && 'visually-hidden'}">
       <p class="visually-hidden">${session.blocks.length} строк плана сохраняются как одна сессия</p>
-      <span class="chip ${getDayStatusClass(status, plan.day.dayDate)} ${isBeforeTraining && 'visually-hidden'}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
+      <span class="chip ${getDayStatusClass(status, plan.day.dayDate)}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
     ${notReported.length > 0 && html`<p>Не входит в отчёт: ${notReported.join(', ')}</p>`}
