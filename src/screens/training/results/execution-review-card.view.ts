@@ -189,7 +189,7 @@ function listDayFigures(
       value: formatCompletion(completion),
       detail: formatExecutionDisplayBreakdown(completion),
       percent: getPercent(completion.completedCount, completion.totalCount),
-      className: isReadinessFirst ? undefined : 'is-first is-large',
+      className: isReadinessFirst || completion.totalCount === 0 ? undefined : 'is-first is-large',
       detailClass: describeOpenBlockCount(completion) ? undefined : 'is-more',
     },
     {
