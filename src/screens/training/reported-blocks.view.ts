@@ -74,7 +74,7 @@ export function renderExecutionExerciseReadonly(
   </div>`
 }
 
-/** Renders the load of a block: a sentence, and the values after a tap. Before training, there is only a chevron. */
+/** Renders the load of a block: a sentence, and the values after a tap. Before training, shows only a chevron. */
 function renderBlockLoad(execution: BlockExecution, isBeforeTraining: boolean): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation

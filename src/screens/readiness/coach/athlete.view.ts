@@ -75,7 +75,7 @@ export function renderCoachAthleteDayBrief(
   </section>`
 }
 
-/** Renders a row of the day. Its value or its detail can be hidden if the other one, or the heading, says the same. */
+/** Renders a row of the day. Hide its value or its detail if the card also shows the same fact elsewhere. */
 function renderCoachAthleteBriefMetric(
   label: string,
   value: string,

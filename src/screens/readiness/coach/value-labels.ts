@@ -9,7 +9,7 @@ export interface ValueLabel extends PositionedText {
   index: number
 }
 
-/** The centers of the first and the last label, so that labels stay between the axis and the edge of the SVG. */
+/** Limits for the centers of the labels, so that they stay between the axis and the edge of the SVG. */
 const FIRST_X = 42
 const LAST_X = 282
 /** The width of a digit in a wide font. */
@@ -38,16 +38,16 @@ export function placeValueLabels(
   ]
   const occupiedBoxes = ticks.map(({ text, y }) => getBox({ text, x: getWidth(text) / 2, y: y + 3 }))
   return [...new Set(indexes)].flatMap(index => {
-    const label = placeLabel(points, index).find(
-      place => place.y < datesTop && !occupiedBoxes.some(box => isOverlapping(box, getBox(place))),
+    const label = listLabelPositions(points, index).find(
+      position => position.y < datesTop && !occupiedBoxes.some(box => isOverlapping(box, getBox(position))),
     )
     if (label) occupiedBoxes.push(getBox(label))
     return label ? [{ ...label, index }] : []
   })
 }
 
-/** Returns the two places of a label that don't cover the line: the one closer to the point is the first. */
-function placeLabel(points: readonly PositionedText[], index: number): PositionedText[] {
+/** Returns the positions above and below the line, the one closer to the point first. */
+function listLabelPositions(points: readonly PositionedText[], index: number): PositionedText[] {
   const point = points[index]
   if (!point) return []
   const { text } = point
@@ -65,8 +65,8 @@ function placeLabel(points: readonly PositionedText[], index: number): Positione
   ]
   const above = Math.min(...lineHeights) - GAP
   const below = Math.max(...lineHeights) + GAP + TEXT_HEIGHT
-  const places = [above, below].map(y => ({ text, x, y }))
-  return point.y - above <= below - TEXT_HEIGHT - point.y ? places : places.reverse()
+  const positions = [above, below].map(y => ({ text, x, y }))
+  return point.y - above <= below - TEXT_HEIGHT - point.y ? positions : positions.reverse()
 }
 
 function getWidth(text: string): number {
