@@ -28,6 +28,7 @@ import { describeNotLoaded, renderEmptyOrNotLoaded } from '../../common/not-load
 import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { NEWER_ANSWERS_PENDING_MESSAGE } from '../../readiness/readiness-trend.view'
+import { hasOpenCancelledSession } from '../cancelled-session.view'
 import { renderContactStops } from '../contact-stops.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
@@ -69,6 +70,7 @@ export function renderAthleteExecutionScreen(
   )
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
   const hasOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
+    hasOpenCancelledSession(state, plan) ||
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
     )

@@ -98,6 +98,19 @@ test('shows only the sessions of an archived plan that were done or, to the athl
   expect(listSessions(COACH)).toEqual(['done'])
 })
 
+test('opens the second plan of a day for an athlete if the coach has given a reason for a cancellation in it', () => {
+  const isSecondPlanOpen = (cancellationReason: string) => {
+    const cancelledSessions = [sessionOf([blockOf('sprint')], { cancellationReason })]
+    const second = planOf({ cancelledSessions }, { athleteId: 'anna', id: 'plan 2' })
+    const { page } = render(ATHLETE, { assignedPlans: [plan, second] })
+    return (
+      page.querySelector('[data-cancelled-session]')?.closest('[data-execution-plan-group][open]') !== null
+    )
+  }
+  expect(isSecondPlanOpen('')).toBe(false)
+  expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
+})
+
 test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
   vi.setSystemTime(new Date('2026-03-12T00:20'))
   const readStatus = (status: 'completed' | 'archived') => {
