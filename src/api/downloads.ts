@@ -1,7 +1,7 @@
-/** Notes when data arrives for the requests of one connection, and can cancel all of them. */
+/** Tracks when data arrives for the requests of one connection, and cancels these requests. */
 export class Downloads {
   private lastDataAt = 0
-  /** Also contains requests that have ended. They are few, because a connection is used for one operation. */
+  /** Also contains ended requests. There are few, because each operation has its own connection. */
   private readonly requests: AbortController[] = []
   private readonly cancellation = new AbortController()
   readonly signal = this.cancellation.signal

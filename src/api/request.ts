@@ -98,9 +98,9 @@ export class ServerConnection {
   }
 
   /**
-   * Waits for the result of many requests on this connection. There is no time limit while data arrives for any
-   * of them, because a slow network can need many minutes. If nothing arrives for two minutes, cancels the
-   * requests and rejects.
+   * Waits for the result of many requests on this connection. There is no time limit while data arrives for
+   * any of them, because a slow network can need many minutes. If nothing arrives for two minutes, cancels
+   * the requests and rejects.
    */
   async waitWhileDataArrives<Result>(result: Promise<Result>): Promise<Result> {
     const { signal } = this.downloads
@@ -116,8 +116,8 @@ export class ServerConnection {
   }
 
   /**
-   * Cancels all requests on this connection and refuses new ones. Their outcomes are not reported, because they
-   * say nothing about the server.
+   * Cancels all requests on this connection and refuses new ones. Their outcomes are not reported, because
+   * they say nothing about the server.
    */
   cancel(message = 'The requests were cancelled'): void {
     this.downloads.cancel(new MobileApiError(message, null))

@@ -83,8 +83,8 @@ export class ServerLine {
   }
 
   /**
-   * The server begins its response at once, but the body arrives in three pieces. `interval` is the time before
-   * each piece in milliseconds.
+   * The server begins its response at once, but the body arrives in three pieces. `interval` is the time
+   * before each piece in milliseconds.
    */
   drip(name: string, interval: number): void {
     this.#treatNext(name, async (answer, request, signal) => {

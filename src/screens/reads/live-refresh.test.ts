@@ -247,7 +247,7 @@ describe('a full refresh on a slow network', () => {
     expect(countRefreshes()).toBe(1)
   })
 
-  it('does not time out while the browser delays one of its requests because others are still loading', async () => {
+  it('does not time out if one of its requests waits until others have loaded', async () => {
     coach.server.drip('GET /coach/athletes', 25_000)
     const delayed = coach.server.hold('GET /plans/assigned')
     app.refresh.refreshData(true)
@@ -276,7 +276,7 @@ describe('a full refresh on a slow network', () => {
     expect(coach.server.cancelledDownloads.map(({ name }) => name)).toEqual(['GET /coach/athletes'])
   })
 
-  it('is cancelled and repeated after two minutes without data, although smaller requests succeed', async () => {
+  it('is cancelled and repeated after two minutes without data, although small requests succeed', async () => {
     coach.server.stall('GET /coach/athletes')
     coach.server.stall('GET /competitions')
     app.refresh.refreshData(true)

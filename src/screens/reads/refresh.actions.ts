@@ -66,8 +66,8 @@ export class RefreshActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Fetches and applies all data. Never rejects. Takes as long as data arrives, and ends if nothing arrives for
-   * two minutes. Discards the response if the user has selected another athlete or day in the meantime, or has
+   * Fetches and applies all data. Never rejects. Takes as long as data arrives, and ends if nothing arrives
+   * for two minutes. Discards the response if the user has selected another athlete or day in the meantime, or has
    * changed training data.
    */
   async refreshData(silent = false): Promise<void> {
@@ -159,8 +159,8 @@ export class RefreshActions {
   }
 
   /**
-   * True if a refresh is running whose response can still be applied. An automatic refresh must not replace it:
-   * on a slow network, no refresh would ever end.
+   * True if a refresh is running whose response can still be applied. An automatic refresh must not replace
+   * it: on a slow network, no refresh would ever end.
    */
   isRunningRefreshUseful(): boolean {
     const refresh = this.newestRefresh
