@@ -94,3 +94,13 @@ it('shows for each block and for the session if it is linked completely, partly 
   expect(readStatuses()).toEqual([linked, none, partial])
   expect(document.body.textContent).toContain('всё связано с планом')
 })
+
+it('hides the selects of the blocks while the select of the session shows the same workout', () => {
+  const countHidden = () => document.querySelectorAll('.is-repeated').length
+  render([linkOf('warm-up'), linkOf('squat')])
+  expect(countHidden()).toBe(2)
+  render([linkOf('warm-up')])
+  expect(countHidden()).toBe(0)
+  render([linkOf('warm-up'), linkOf('squat'), { ...linkOf('squat', 'back squat'), deviceWorkoutId: 'other' }])
+  expect(countHidden()).toBe(1)
+})

@@ -46,7 +46,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
       <h2>Сообщения тренера</h2>
       <p class="visually-hidden">Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
     </header>
-    <section class="figure-line" aria-label="Сводка сообщений">
+    <section class="figure-line message-counts" aria-label="Сводка сообщений">
       <div class="${unreadCount > 0 && 'has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
       <div><strong>${format(answerCount)}</strong> <span>решений тренера</span></div>
       <div><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>

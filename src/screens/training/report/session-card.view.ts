@@ -3,7 +3,7 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
-import { getSessionExecution } from '../../../lib/training/day/block-executions'
+import { getSessionExecution, listDoneByDevice } from '../../../lib/training/day/block-executions'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import { formatWorkCount } from '../../../lib/training/plans/plan-rows'
@@ -126,7 +126,12 @@ function renderContent(
     report.isSaved || (card.isHistorical && isRefused)
       ? listReportedBlocks(state, plan, session, report)
       : session.blocks
-  const { isCorrected, status: outcome } = getSessionExecution(shownState, plan, session.id)
+  const {
+    blocks: executions,
+    isCorrected,
+    status: outcome,
+  } = getSessionExecution(shownState, plan, session.id)
+  const doneByDevice = executions.flatMap(listDoneByDevice)
   return html`
     ${isRemoved(plan) && (isQueued || !isHistorical) && html`<p class="note is-warning" role="status">Тренер убрал эту тренировку: выполнять её не нужно. Отчёт о том, что уже сделано, можно отправить.</p>`}
     ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
@@ -138,7 +143,7 @@ function renderContent(
       renderExecutionBlockForm(
         { block, plan, sessionId: session.id, sessionName: session.name },
         getExecutionResultForBlock(shownState, plan.id, block.id),
-        options,
+        { ...options, doneByDevice },
       ),
     )}
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}
