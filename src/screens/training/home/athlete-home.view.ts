@@ -158,7 +158,7 @@ export function renderAthleteTodayReadinessOverview(
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
-    <div class="readiness-overview">
+    <div class="stack readiness-overview">
       <div class="tile is-text">
         <span class="${(readinessEntry || isMissing) && 'visually-hidden'}">${readinessCopy[readinessLocale()].today}</span>
         ${
@@ -240,7 +240,7 @@ function renderLatestCoachEntry(state: HomeState, athleteId: string, date: strin
   const day = isOfYesterday && 'Вчера: '
   const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
   return html`<div class="coach-message">
-    <p class="coach-name"><span class="initials" aria-hidden="true">${formatAthleteInitials(entry.coachName)}</span> <strong>${entry.coachName}</strong></p>
+    <span class="initials" aria-hidden="true">${formatAthleteInitials(entry.coachName)}</span> <strong>${entry.coachName}</strong>
     <p class="quote">${decision ? html`<small>${day}${decision}</small>` : day}${getCoachDiaryDisplayText(entry.notes)}</p>
   </div>`
 }

@@ -71,8 +71,7 @@ export function renderAthleteExecutionSession(
   >
     <summary><span>
       <strong>${session.name}</strong>
-      <small>${formatWorkCount(session.blocks)}</small>
-      ${isExpected && html`<span class="chip ${status.tone}">${isArchived && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
+      <small>${formatWorkCount(session.blocks)}${isExpected && html` · <span class="chip ${status.tone}">${isArchived && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}</small>
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
