@@ -60,8 +60,8 @@ const workouts = [
   makeWorkout({ id: 'other', startTime: '2026-03-11T15:00:00Z' }),
 ]
 
-function render(links: DeviceWorkoutLink[]): void {
-  const options = { isLocked: false, deviceWorkouts: workouts, deviceWorkoutLinks: links }
+function render(links: DeviceWorkoutLink[], isLocked = false): void {
+  const options = { isLocked, deviceWorkouts: workouts, deviceWorkoutLinks: links }
   setMarkup(
     document.body,
     html`${[warmUp, squat].map(block => renderAthleteDeviceWorkoutLinkForBlock(plan, block, options))}
@@ -95,12 +95,20 @@ it('shows for each block and for the session if it is linked completely, partly 
   expect(document.body.textContent).toContain('всё связано с планом')
 })
 
-it('hides the selects of the blocks while the select of the session shows the same workout', () => {
-  const countHidden = () => document.querySelectorAll('.is-repeated').length
-  render([linkOf('warm-up'), linkOf('squat')])
-  expect(countHidden()).toBe(2)
-  render([linkOf('warm-up')])
-  expect(countHidden()).toBe(0)
-  render([linkOf('warm-up'), linkOf('squat'), { ...linkOf('squat', 'back squat'), deviceWorkoutId: 'other' }])
-  expect(countHidden()).toBe(1)
+const bothBlocks = [linkOf('warm-up'), linkOf('squat')]
+
+it.each<[number, string, DeviceWorkoutLink[], boolean]>([
+  [2, 'one workout is linked to both', bothBlocks, false],
+  [
+    1,
+    'an exercise is also linked to another workout',
+    [...bothBlocks, { ...linkOf('squat', 'back squat'), deviceWorkoutId: 'other' }],
+    false,
+  ],
+  [0, 'only one of them is linked', [linkOf('warm-up')], true],
+  [0, 'none is linked, but can be', [], false],
+  [2, 'none is linked in a locked report', [], true],
+])('hides the selects of %i blocks if %s', (hiddenCount, _name, links, isLocked) => {
+  render(links, isLocked)
+  expect(document.querySelectorAll('.is-repeated')).toHaveLength(hiddenCount)
 })

@@ -42,7 +42,7 @@ export interface DeviceWorkoutTarget {
    * most athletes record a session as one workout. Otherwise it is collapsed.
    */
   isWholeSession: boolean
-  /** True if the select of the whole session shows the same workout. This select is then hidden. */
+  /** True if the select of the whole session shows the same. This select is then hidden. */
   isRepeated?: boolean
 }
 
@@ -62,26 +62,26 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
     assignedBlockIds: [block.id],
     assignedExerciseId: exercise?.id ?? null,
     isWholeSession: session?.blocks.length === 1,
-    isRepeated: session !== undefined && isLinkedAsWhole(session, block, options),
+    isRepeated: session !== undefined && isShownBySession(session, block, options),
   }
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
 
-/** True if one workout is linked to all blocks of the session, and no other workout to this block. */
-function isLinkedAsWhole(
+/**
+ * True if one workout is linked to all blocks of the session, and no other workout to this block. In a locked
+ * report, also true if no workout is linked to the session.
+ */
+function isShownBySession(
   session: AssignedSession,
   { id }: AssignedBlock,
-  { deviceWorkoutLinks }: LinkOptions,
+  { deviceWorkoutLinks, isLocked }: LinkOptions,
 ): boolean {
   const ids = getAthleteSessionDeviceWorkoutTargetBlocks(session).map(block => block.id)
   if (session.blocks.length < 2 || !ids.includes(id)) return false
   const { isFullyLinked, linkedWorkout } = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, ids, null)
-  return (
-    isFullyLinked &&
-    deviceWorkoutLinks.every(
-      link => link.assignedBlockId !== id || link.deviceWorkoutId === linkedWorkout?.id,
-    )
-  )
+  const links = deviceWorkoutLinks.filter(({ assignedBlockId }) => assignedBlockId === id)
+  if (isFullyLinked) return links.every(({ deviceWorkoutId }) => deviceWorkoutId === linkedWorkout?.id)
+  return isLocked && !deviceWorkoutLinks.some(({ assignedBlockId }) => ids.includes(assignedBlockId))
 }
 
 /**
