@@ -69,6 +69,7 @@ function renderAthleteState({ comment, restriction }: AthleteSessionDiary): Mark
     : html`<span class="inbox-state muted">Новых ограничений не отмечено</span>`
 }
 
+/** Renders how many reports are open. Without any reports, the zeros are only for screen readers. */
 function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
   const count = (isCounted: (signal: CoachDiaryInboxSignal) => boolean) => signals.filter(isCounted).length
   const needsResponse = ({ status }: CoachDiaryInboxSignal) => status === 'needs_response'
@@ -77,7 +78,7 @@ function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
     ['is-watch', 'срочно', count(signal => needsResponse(signal) && signal.priority === 'urgent')],
     ['', 'ждём спортсмена', count(({ status }) => status === 'responded' || status === 'response_queued')],
   ]
-  return html`<section class="card counts" aria-label="Сводка входящих">${tiles.map(
+  return html`<section class="card counts ${signals.length === 0 && 'visually-hidden'}" aria-label="Сводка входящих">${tiles.map(
     ([tone, label, value]) =>
       html`<div class="${value > 0 && tone}"><strong>${value}</strong> <span>${label}</span></div>`,
   )}</section>`
