@@ -45,7 +45,7 @@ export function renderCoachDeviceWorkoutPanel(
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>
       </header>
     </summary>
-    <div class="stack">
+    <div>
       <button class="text-action" type="button" data-refresh ${disableWhileBusy(isBusy)}>Обновить</button>
       ${!hasWorkouts && html`<p>${NO_WORKOUTS}</p>`}
       <div class="rows">${targets.map(target => renderTarget(target, deviceWorkouts, isBusy))}</div>
