@@ -69,7 +69,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
       ({ id, label }) =>
         html`<button class="${id === 'needs_response' && counts[id] > 0 && 'is-risk'}" type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} <strong>${counts[id]}</strong></button>`,
     )}</div>
-    <p class="muted" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
+    <p class="muted is-last" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
     <div class="stack priority-list" id="${LIST_ID}">${
       rows.length > 0
         ? renderPriorities(rows.map(priority => getAthleteDay(state, priority)))
@@ -186,7 +186,7 @@ function renderPriority(athlete: AthleteDay, first: FirstAthletes, className = '
       isReadinessLoaded &&
       html`<p class="priority-score ${colors.score} ${!isScoreShown(athlete) && 'visually-hidden'}"><span class="${athlete !== first.withScore && 'visually-hidden'}">Гот.</span> ${renderScoreRing(readinessEntry?.score)}</p>`
     }
-    <div class="priority-facts">
+    <div class="card-head">
       <h3>${athleteName}</h3>
       ${renderFigures(athlete, first)}
       ${readinessEntry && renderReadinessStatus(readinessEntry.status, colors.score)}
@@ -247,7 +247,7 @@ export function getPriorityColors(
  */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
-  return html`<p class="priority-lead ${isHidden ? 'visually-hidden' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
+  return html`<p class="finding ${isHidden ? 'visually-hidden' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
 }
 
 /**
@@ -259,12 +259,12 @@ function renderReasons(athlete: AthleteDay, first: FirstAthletes): Markup {
   const { changes, missingReports, readiness, unanswered } = priority.reasonParts
   const isCountRedundant = priority.needsResponseCount === 1 && unanswered?.isAboutPain
   const answeredPains = unanswered?.isAboutPain ? [] : listReportedPains(day)
-  const missingClass = isMissingReportShown(athlete) ? isOver && 'priority-lead is-missed' : 'visually-hidden'
+  const isMissingShown = isMissingReportShown(athlete)
   return html`
-    ${unanswered && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'visually-hidden'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
+    ${unanswered && html`<p class="finding is-risk"><span class="${isCountRedundant && 'visually-hidden'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
     ${answeredPains.map(pain => html`<p><strong>${pain}</strong></p>`)}
     ${readiness && html`<p>${readiness}</p>`}
-    ${missingReports && html`<p class="${missingClass}">${missingReports.text} <span class="${athlete !== first.withMissingReport && 'visually-hidden'}">${missingReports.note}</span></p>`}
+    ${missingReports && html`<p class="${!isMissingShown && 'visually-hidden'}"><span class="${isOver && 'finding is-missed'}">${missingReports.text}</span> <span class="${athlete !== first.withMissingReport && 'visually-hidden'}">${missingReports.note}</span></p>`}
     ${changes && html`<p>${changes}</p>`}`
 }
 
@@ -277,7 +277,7 @@ function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
   const doneText = formatCompletion(summary.completion)
   const isStatusRedundant = isCompletion && !isMissed && summary.status === getCountedStatus(summary)
   return html`<p class="priority-figures">
-    <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isCompletion && 'priority-lead is-missed'}">${status}</span>
+    <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isCompletion && 'finding is-missed'}">${status}</span>
     ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
     ${isCompletionLoaded && html`<span class="${!isCompletion && 'visually-hidden'}"><span class="${athlete !== first.withCompletion && 'visually-hidden'}">Вып.</span> ${summary.completion.completedCount > 0 ? html`<strong>${doneText}</strong>` : doneText}</span>`}
   </p>`

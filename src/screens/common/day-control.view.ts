@@ -48,7 +48,7 @@ export function renderCoachDayControl(
   const countPainDays = (button?: string) =>
     recentPainDays.filter(day => buttonByDay.get(day) === button).length
   // The title of the screen shows the date too.
-  const notice = html`<p data-other-day>Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)}<span class="visually-hidden"> · ${formatDate(selectedDayDate)}</span></p>`
+  const notice = html`<p class="finding is-watch" data-other-day>Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)}<span class="visually-hidden"> · ${formatDate(selectedDayDate)}</span></p>`
   return html`${athleteId === null && !isToday && notice}
   <section class="day-control" aria-label="Выбор дня спортсмена">
     <label class="date-button"><span class="visually-hidden">День</span>
