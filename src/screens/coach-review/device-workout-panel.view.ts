@@ -43,7 +43,7 @@ export function renderCoachDeviceWorkoutPanel(
       </span>
       <strong>${linkedCount}/${targets.length}</strong>
     </summary>
-    <div class="stack">
+    <div>
       <button class="text-action" type="button" data-refresh ${disableWhileBusy(isBusy)}>Обновить</button>
       ${!hasWorkouts && html`<p>${NO_WORKOUTS}</p>`}
       <div class="rows">${targets.map(target => renderTarget(target, deviceWorkouts, isBusy))}</div>
