@@ -44,6 +44,17 @@ it('reports that the demo team is not from today if it was created yesterday', (
   expect(demo.isTeamOfToday()).toBe(false)
 })
 
+it('compresses a response to a fifth of its size or less', async () => {
+  const url = 'http://localhost:8787/api/v1/plans/assigned'
+  const Authorization = `Bearer ${openSession('trener')}`
+  const measure = async (encoding: string) => {
+    const headers = { Authorization, 'Accept-Encoding': encoding }
+    const response = await server.fetch(new Request(url, { headers }))
+    return (await response.arrayBuffer()).byteLength
+  }
+  expect(await measure('gzip')).toBeLessThan((await measure('identity')) / 5)
+})
+
 describe('a login session', () => {
   it.each(['coach', 'admin', 'athlete', 'canteen'])(
     'identifies the %s by token and by cookie until the user signs out',

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
+import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import type { MobileUser, UserRole } from '../src/types/session'
 import { type AuthenticatedEnv, isAllowedOrigin, rejectCrossSiteRequests, requireSession } from './access'
@@ -130,6 +131,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   })
 
   const app = new Hono()
+  app.use(compress())
   app.route('/api/v1', apiRoutes(server))
   app.route('/', pageRoutes(options.pageFolder, options.phoneFolder))
   return {

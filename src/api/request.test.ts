@@ -27,8 +27,19 @@ function neverRespond(): void {
   })
 }
 
+/** Responds with a body that arrives byte by byte, so that the bytes of a Russian letter are separated. */
+function respondInBytes(text: string): Response {
+  const bytes = new TextEncoder().encode(text)
+  const start = (controller: ReadableStreamDefaultController) => {
+    for (const byte of bytes) controller.enqueue(Uint8Array.of(byte))
+    controller.close()
+  }
+  return new Response(new ReadableStream({ start }))
+}
+
 test.each([
   [{ plan: 1 }, { plan: 1 }, 200],
+  [() => respondInBytes('{"name":"Анна"}'), { name: 'Анна' }, 200],
   [204, undefined, 204],
   [200, expect.any(SyntaxError), null],
   [503, new MobileApiError('Ошибка API 503', 503), 503],

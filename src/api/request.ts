@@ -1,6 +1,7 @@
 import { isRecord } from '../lib/guards'
 import { translateApiErrorMessage } from '../lib/server-messages'
 import type { RequestOutcome } from '../types/session'
+import { Downloads } from './downloads'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 const MAX_DURATION_MS = 120_000
@@ -67,6 +68,8 @@ export interface SessionCheck {
 
 /** Sends requests to one server for one login session. */
 export class ServerConnection {
+  private readonly downloads = new Downloads()
+
   constructor(
     readonly apiBaseUrl: string,
     readonly sessionToken: string | null,
@@ -94,6 +97,32 @@ export class ServerConnection {
     return this.runRequest(path, parse, true, options)
   }
 
+  /**
+   * Waits for the result of many requests on this connection. There is no time limit while data arrives for
+   * any of them, because a slow network can need many minutes. If nothing arrives for two minutes, cancels
+   * the requests and rejects.
+   */
+  async waitWhileDataArrives<Result>(result: Promise<Result>): Promise<Result> {
+    const { signal } = this.downloads
+    const cancelled = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+    })
+    const stopTimer = this.downloads.startTimer(MAX_DURATION_MS, () => this.cancel(TIME_OUT_MESSAGE))
+    try {
+      return await Promise.race([result, cancelled])
+    } finally {
+      stopTimer()
+    }
+  }
+
+  /**
+   * Cancels all requests on this connection and refuses new ones. Their outcomes are not reported, because
+   * they say nothing about the server.
+   */
+  cancel(message = 'The requests were cancelled'): void {
+    this.downloads.cancel(new MobileApiError(message, null))
+  }
+
   private async runRequest<Value>(
     path: string,
     parse: (body: unknown) => Value,
@@ -108,8 +137,12 @@ export class ServerConnection {
       await confirmation
       this.throwIfUserChanged()
     }
-    const report = (statusCode: number | null, isMissed = true) =>
+    const { downloads } = this
+    downloads.signal.throwIfAborted()
+    const report = (statusCode: number | null, isMissed = true) => {
+      if (downloads.signal.aborted) return
       this.reportOutcome({ path, method, statusCode, ...(isAwaited && { isMissed }) })
+    }
 
     const init: RequestInit = {
       method,
@@ -120,7 +153,8 @@ export class ServerConnection {
       cache: 'no-store',
       ...(options.body && { body: options.body }),
     }
-    const response = await fetchWithTimeout(this.apiBaseUrl + path, init, options).catch((error: unknown) => {
+    const url = this.apiBaseUrl + path
+    const response = await fetchWithTimeout(downloads, url, init, options).catch((error: unknown) => {
       if (!options.signal?.aborted) report(null)
       throw error
     })
@@ -129,12 +163,13 @@ export class ServerConnection {
     if (method === 'GET') this.throwIfUserChanged()
     if (!response.ok) {
       report(response.status)
-      const text = await readErrorText(response)
+      const text = parseErrorText(await downloads.readText(response), response.status)
       throw new MobileApiError(translateApiErrorMessage(text), response.status, text)
     }
     let statusCode: number | null = null
     try {
-      const body: unknown = response.status === 204 ? undefined : await response.json()
+      const body: unknown =
+        response.status === 204 ? undefined : JSON.parse(await downloads.readText(response))
       statusCode = response.status
       const value = parse(body)
       report(statusCode, false)
@@ -214,9 +249,11 @@ export function createExpectedAthleteHeader(athleteId: string | null): Record<st
 
 /**
  * Waits only for the headers of the response. After that, neither the timeout nor the caller's signal has an
- * effect, so a large body can take longer.
+ * effect, so a large body can take longer. The timeout begins again when data arrives for another request of
+ * the connection, because a browser sends only some requests at a time and the others wait.
  */
 async function fetchWithTimeout(
+  downloads: Downloads,
   url: string,
   init: RequestInit,
   { signal, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS }: RequestOptions,
@@ -224,15 +261,15 @@ async function fetchWithTimeout(
   const cancellation = new AbortController()
   const cancel = () => cancellation.abort(signal?.reason)
   let isTimedOut = false
-  const timer = setTimeout(() => {
+  const stopTimer = downloads.startTimer(timeoutMs, () => {
     isTimedOut = true
     cancellation.abort()
-  }, timeoutMs)
+  })
   if (signal?.aborted) cancel()
   else signal?.addEventListener('abort', cancel, { once: true })
 
   try {
-    return await fetch(url, { ...init, signal: cancellation.signal })
+    return await downloads.fetch(url, init, cancellation)
   } catch (error) {
     if (isTimedOut) {
       throw new MobileApiError(TIME_OUT_MESSAGE, null)
@@ -243,15 +280,15 @@ async function fetchWithTimeout(
     const message = failure instanceof Error ? failure.message : ''
     throw new MobileApiError(message || 'Нет соединения с сервером', null)
   } finally {
-    clearTimeout(timer)
+    stopTimer()
     signal?.removeEventListener('abort', cancel)
   }
 }
 
 /** Returns the `message` field of the body if there is one, and otherwise the whole text. */
-async function readErrorText(response: Response): Promise<string> {
-  const text = (await response.text()).trim()
-  return readMessageField(text) || text || `Ошибка API ${response.status}`
+function parseErrorText(body: string, status: number): string {
+  const text = body.trim()
+  return readMessageField(text) || text || `Ошибка API ${status}`
 }
 
 function readMessageField(text: string): string {

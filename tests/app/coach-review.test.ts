@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { CoachAiReview } from '../../src/types/coach-review'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { startApp, type TestApp } from './harness'
@@ -189,4 +189,24 @@ async function openReviewedDay(): Promise<TestApp> {
 
 function readReviews(app: TestApp): CoachAiReview[] {
   return app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.coachAiReviews ?? []
+}
+
+it('mentions missing reports only after the end of their day, and pain always', async () => {
+  const app = await startApp({ as: 'coach', now: '2026-03-11T07:50:00' })
+  expect(readVisibleText(app, 'vera')).toBe('83 Вера Ким 0/9 Green index zone')
+  expect(readVisibleText(app, 'magomed')).toContain('Pain reported')
+  expect(app.text('.priority-list > article')).toContain('Магомед')
+
+  vi.setSystemTime('2026-03-12T07:50:00')
+  await app.wait(70_000)
+  await app.press('[data-coach-day-shift="-1"]')
+  await app.wait(10_000)
+  expect(readVisibleText(app, 'vera')).toContain('Не получен отчёт по тренировкам: 2.')
+  expect(readVisibleText(app, 'magomed')).toContain('Pain reported')
+})
+
+function readVisibleText(app: TestApp, athlete: string): string {
+  const row = app.find(`[data-coach-priority-athlete=athlete-${athlete}]`).cloneNode(true) as HTMLElement
+  for (const hidden of row.querySelectorAll('.visually-hidden')) hidden.remove()
+  return row.textContent.replace(/\s+/g, ' ').trim()
 }

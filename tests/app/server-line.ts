@@ -1,6 +1,10 @@
 import { isAdaptationOfDay, isListed, isNamed, readRequest, type SeenRequest } from '../listed-requests'
 
-type Treatment = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
+type Treatment = (
+  answer: () => Promise<Response>,
+  request: SeenRequest,
+  signal: AbortSignal,
+) => Promise<Response>
 
 export interface HeldAnswer {
   /** Lets the response arrive. Wait for `settled` before you check what the application does with it. */
@@ -24,6 +28,8 @@ export class ServerLine {
    */
   adaptationOfDay: 'is not asked' | 'is refused' | 'is told' = 'is not asked'
   isConnected = true
+  /** Requests that the application has cancelled while the body of their response was arriving. */
+  readonly cancelledDownloads: SeenRequest[] = []
   /** The session cookie. */
   cookie = ''
   /** Requests whose response has not arrived yet, except those that the test holds back. */
@@ -73,9 +79,17 @@ export class ServerLine {
 
   /** The server processes the request and begins its response, but the body of the response never ends. */
   stall(name: string): void {
-    this.#treatNext(name, async answer => {
-      await answer()
-      return new Response(new ReadableStream())
+    this.drip(name, Number.POSITIVE_INFINITY)
+  }
+
+  /**
+   * The server begins its response at once, but the body arrives in three pieces. `interval` is the time
+   * before each piece in milliseconds.
+   */
+  drip(name: string, interval: number): void {
+    this.#treatNext(name, async (answer, request, signal) => {
+      const body = new Uint8Array(await (await answer()).arrayBuffer())
+      return new Response(this.#createSlowBody(body, interval, request, signal))
     })
   }
 
@@ -99,11 +113,41 @@ export class ServerLine {
     const answer = () => this.#forward(request, init)
     this.underWay.add(seen)
     try {
-      const response = treatment ? treatment.treat(answer, seen) : answer()
+      const response = treatment ? treatment.treat(answer, seen, request.signal) : answer()
       return await Promise.race([response, failWhenAborted(request.signal)])
     } finally {
       this.underWay.delete(seen)
     }
+  }
+
+  #createSlowBody(
+    body: Uint8Array,
+    interval: number,
+    request: SeenRequest,
+    signal: AbortSignal,
+  ): ReadableStream {
+    const size = Math.ceil(body.length / 3)
+    let position = 0
+    return new ReadableStream({
+      start: controller => {
+        const cancel = () => {
+          this.cancelledDownloads.push(request)
+          controller.error(signal.reason)
+        }
+        const sendPiece = () => {
+          controller.enqueue(body.subarray(position, position + size))
+          position += size
+          if (position < body.length) {
+            setTimeout(sendPiece, interval)
+            return
+          }
+          controller.close()
+          signal.removeEventListener('abort', cancel)
+        }
+        signal.addEventListener('abort', cancel)
+        if (Number.isFinite(interval)) setTimeout(sendPiece, interval)
+      },
+    })
   }
 
   #isSupported(request: SeenRequest): boolean {

@@ -40,6 +40,16 @@ describe('signing in', () => {
   })
 })
 
+it('cancels a running refresh when the user signs out', async () => {
+  const app = await startApp({ as: 'coach' })
+  app.server.stall('GET /coach/athletes')
+  await app.wait(65_000)
+  expect(app.server.cancelledDownloads).toEqual([])
+  await app.press('[data-logout]')
+  expect(app.server.cancelledDownloads).toHaveLength(1)
+  expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+})
+
 it('ignores a response for the previous user if it arrives after the next one has signed in', async () => {
   const app = await startApp({ as: 'athlete' })
   const plans = app.server.hold('GET /plans/assigned')

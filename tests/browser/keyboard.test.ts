@@ -121,3 +121,25 @@ test('the arrow keys and End select the period of a watch chart and keep the foc
     await expect.poll(() => tab.evaluate(button => button === document.activeElement)).toBe(true)
   }
 })
+
+test.each<[as: DemoUser, tab: string]>([
+  ['athlete', 'Питание'],
+  ['coach', 'Питание'],
+  ['canteen', 'Заказы'],
+])('on the food screen of the %s, Tab never moves up the screen', async (as, tab) => {
+  const { page } = await run.visit({ as })
+  await openTab(page, tab)
+  await settled(page)
+  await page.locator('.top-bar > summary').focus()
+  let previousTop = 0
+  for (let stop = 0; stop < 14; stop++) {
+    await page.keyboard.press('Tab')
+    const { bottom, name, top } = await page.evaluate(() => {
+      const control = document.activeElement ?? document.body
+      const box = control.getBoundingClientRect()
+      return { bottom: box.bottom + scrollY, name: control.textContent?.trim(), top: box.top + scrollY }
+    })
+    expect(bottom, `position of «${name}»`).toBeGreaterThan(previousTop)
+    previousTop = top
+  }
+})

@@ -135,7 +135,7 @@ test('the header of the next session stays in view when it is opened right after
 
 test.each([
   ['a checked exercise in the lower part of the screen', { isChecked: true, position: 0.7 }],
-  ['an unchecked exercise in the upper part of the screen', { isChecked: false, position: 0.3 }],
+  ['an unchecked exercise at the top of the screen', { isChecked: false, position: 0.1 }],
 ])('workouts that arrive from a watch don’t move %s', async (_name, { isChecked, position }) => {
   const { page } = await run.visit({ as: 'athlete' })
   const workouts = /device-health\/workouts/

@@ -23,8 +23,12 @@ export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_repor
 export interface PriorityReasons {
   /** The number of reports that need a response, and the most serious problem in them. */
   unanswered: { count: string; problem: string | null; isAboutPain: boolean } | null
-  /** All other reasons. A `note` only explains its `text`. */
-  others: { text: string; note?: string }[]
+  /** Pain from the readiness entry, and all important reasons of a red readiness. */
+  readiness: string | null
+  /** The `note` only explains the `text`. */
+  missingReports: { text: string; note: string } | null
+  /** How the athlete has deviated from the plan. */
+  changes: string | null
 }
 
 /** What a coach has to know and do about one athlete's day. */
@@ -37,6 +41,8 @@ export interface CoachDailyPriority {
   missingReportCount: number
   modifiedReportCount: number
   isReadinessRed: boolean
+  /** True if the athlete has reported pain in the readiness entry. */
+  hasPainInReadiness: boolean
   /** The report in the inbox that the coach should open first. */
   responseSignalId: string | null
   /** All sentences of `reasonParts`. */
@@ -170,11 +176,9 @@ function buildPriority(
   const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
   const reasonParts: PriorityReasons = {
     unanswered: explainUnanswered(unanswered),
-    others: [
-      ...explainReadiness(readiness),
-      ...explainMissingReports(missingReportCount),
-      ...explainChanged(changed),
-    ],
+    readiness: explainReadiness(readiness),
+    missingReports: explainMissingReports(missingReportCount),
+    changes: explainChanged(changed),
   }
   return {
     athleteId,
@@ -185,34 +189,41 @@ function buildPriority(
     missingReportCount,
     modifiedReportCount: changed.length,
     isReadinessRed: readiness?.status === 'red',
+    hasPainInReadiness: getReadinessReasons(readiness).pain.length > 0,
     responseSignalId: unanswered[0]?.id ?? null,
     reasons: listReasons(reasonParts),
     reasonParts,
   }
 }
 
-function listReasons({ others, unanswered }: PriorityReasons): string[] {
+function listReasons({ changes, missingReports, readiness, unanswered }: PriorityReasons): string[] {
   return [
     unanswered?.count,
     unanswered?.problem,
-    ...others.map(({ note, text }) => (note ? `${text} ${note}` : text)),
+    readiness,
+    missingReports && `${missingReports.text} ${missingReports.note}`,
+    changes,
   ].filter(isDefined)
 }
 
 /** Returns the most important reasons for a red readiness, pain first. For any other status, returns only pain. */
-function explainReadiness(entry: ReadinessEntry | undefined): PriorityReasons['others'] {
-  if (!entry?.explanation.length) return []
-  const locale = readinessLocale()
-  const labels = mobileReadinessReasonLabels(entry, locale)
-  const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
-  const pain = labels.filter(label => label === painLabel)
-  const reasons = new Set(entry.status === 'red' ? [...pain, ...labels] : pain)
-  return reasons.size > 0 ? [{ text: withFullStop([...reasons].slice(0, MAX_REASONS).join(' · ')) }] : []
+function explainReadiness(entry: ReadinessEntry | undefined): string | null {
+  const { all, pain } = getReadinessReasons(entry)
+  const reasons = new Set(entry?.status === 'red' ? [...pain, ...all] : pain)
+  return reasons.size > 0 ? withFullStop([...reasons].slice(0, MAX_REASONS).join(' · ')) : null
 }
 
-function explainMissingReports(count: number): PriorityReasons['others'] {
-  if (count === 0) return []
-  return [{ text: `Не получен отчёт по тренировкам: ${count}.`, note: 'Это не отметка о пропуске.' }]
+function getReadinessReasons(entry: ReadinessEntry | undefined): { all: string[]; pain: string[] } {
+  if (!entry?.explanation.length) return { all: [], pain: [] }
+  const locale = readinessLocale()
+  const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
+  const all = mobileReadinessReasonLabels(entry, locale)
+  return { all, pain: all.filter(label => label === painLabel) }
+}
+
+function explainMissingReports(count: number): PriorityReasons['missingReports'] {
+  if (count === 0) return null
+  return { text: `Не получен отчёт по тренировкам: ${count}.`, note: 'Это не отметка о пропуске.' }
 }
 
 function explainUnanswered(unanswered: readonly CoachDiaryInboxSignal[]): PriorityReasons['unanswered'] {
@@ -243,9 +254,9 @@ const CHANGE_LABELS = {
   missed: 'не выполнена',
 }
 
-function explainChanged(changed: readonly CoachDiaryInboxSignal[]): PriorityReasons['others'] {
+function explainChanged(changed: readonly CoachDiaryInboxSignal[]): string | null {
   const labels = new Set(changed.map(({ diary }) => CHANGE_LABELS[diary.completion]))
-  return labels.size > 0 ? [{ text: `Спортсмен отметил: ${[...labels].join(', ')}.` }] : []
+  return labels.size > 0 ? `Спортсмен отметил: ${[...labels].join(', ')}.` : null
 }
 
 type IsReported = (plan: AssignedPlan, assignedBlockId: string) => boolean

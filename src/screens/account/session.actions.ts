@@ -269,6 +269,7 @@ export class SessionActions {
   private leaveFormerUser(): number {
     const { app } = this
     app.sessionGeneration += 1
+    app.refresh.cancelRunningRefresh()
     app.nutrition.leaveFormerUser()
     return app.sessionGeneration
   }

@@ -318,7 +318,7 @@ function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Out
       load: readLoad(readTile(athlete, /^Нагрузка/)),
     },
     'Факт, разбор': {
-      status: textOf(review, '.chip'),
+      status: textOf(review, '.readiness-conclusion'),
       done: readTile(review, /^(Упражнения|Блоки)/),
       load: readLoad(readTile(review, /^Нагрузка/)),
     },

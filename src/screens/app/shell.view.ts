@@ -52,7 +52,7 @@ export function renderAppShell(
     ${renderStatus(shownState)}
     ${renderQueue(shownState)}
     ${notice}
-    <section class="screen-panel">${body}</section>
+    <section class="screen-panel" data-icon="${screen}">${body}</section>
     ${renderTabBar(shownState, getScreensForRole(user?.role))}
   </main>`
 }

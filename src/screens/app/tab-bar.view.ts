@@ -22,6 +22,7 @@ function renderTab(tab: ScreenTab, isActive: boolean, unreadCount: number): Mark
     type="button"
     class="${isActive && 'is-active'}"
     data-screen="${tab.id}"
+    data-icon="${tab.id}"
     aria-current="${isActive ? 'page' : 'false'}"
     aria-label="${unreadCount > 0 ? `${tab.label}: новых ${unreadCount}` : tab.label}"
   ><span class="icon" aria-hidden="true">${tab.icon}${

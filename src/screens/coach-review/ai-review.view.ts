@@ -47,24 +47,23 @@ export function renderCoachAiReviewCard(
     <header>
       <p class="visually-hidden">Разбор дня</p>
       <details class="explanation" data-keep="review explanation">
-        <summary><h3>Рекомендация тренеру</h3></summary>
-        <div>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</div>
+        <summary><h3><strong>Рекомендация тренеру</strong></h3></summary>
+        <div>
+          <p>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</p>
+          ${!review && html`<p>Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`}
+        </div>
       </details>
     </header>
     ${pains.map(pain => html`<p class="note is-risk"><strong>Боль или ограничение: ${pain}</strong></p>`)}
     <button
-      class="${review ? 'text-action' : 'secondary-action'}"
+      class="${review ? 'text-action' : 'primary-action'}"
       type="button"
       data-generate-coach-ai-review
       data-ai-athlete-id="${athleteId}"
       data-ai-date="${date}"
       ${disableWhileBusy(isBusy)}
     >${renderSaveLabel('day-review', review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
-    ${
-      review
-        ? renderReview(dayData, review, reviewHistory, isDayFullyLoaded)
-        : html`<p class="muted">Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`
-    }
+    ${review && renderReview(dayData, review, reviewHistory, isDayFullyLoaded)}
   </section>`
 }
 
@@ -109,7 +108,7 @@ function renderReview(
     </section>
     <div class="rows">
       <details data-keep="confidence ${name}">
-        <summary><span class="card-head"><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></span></summary>
+        <summary><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></summary>
         <p>${confidence.reason}</p>
         <dl class="rows">${ui.methodItems.map(
           ({ detail, label, value }) =>

@@ -11,17 +11,14 @@ import { renderBullets } from '../common/bullets.view'
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   // A future day can have a plan, but no other data yet.
-  const isDue = (key: string) => key === 'plan' || dayData.date <= todayValue()
+  const today = todayValue()
+  const isDue = (key: string) => key === 'plan' || dayData.date <= today
   const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
-  return html`<details class="day-support is-${status}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
+  return html`<details class="day-support is-${status} ${dayData.date >= today && 'is-unfinished'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
     <summary>
-      <header class="card-head">
-        <div>
-          <p class="visually-hidden">Качество данных</p>
-          <h3>${statusLabel}</h3>
-        </div>
-        <strong class="card-figure">${available.length}/${signals.length}</strong>
-      </header>
+      <span class="visually-hidden">Качество данных</span>
+      <h3>${statusLabel}</h3>
+      <strong>${available.length}/${signals.length}</strong>
     </summary>
     <div class="stack">
       <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>

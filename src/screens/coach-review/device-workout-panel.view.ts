@@ -37,15 +37,13 @@ export function renderCoachDeviceWorkoutPanel(
   const hasWorkouts = deviceWorkouts.length > 0
   return html`<details class="day-support" data-keep="workouts ${athleteId} ${date}">
     <summary>
-      <header class="card-head">
-        <div>
-          <p class="kicker">Данные тренировки с устройства</p>
-          <h3>${hasWorkouts ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
-        </div>
-        <strong class="card-figure">${linkedCount}/${targets.length}</strong>
-      </header>
+      <span>
+        <small class="${!hasWorkouts && 'visually-hidden'}">Данные тренировки с устройства</small>
+        <h3>${hasWorkouts ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
+      </span>
+      <strong>${linkedCount}/${targets.length}</strong>
     </summary>
-    <div class="stack">
+    <div>
       <button class="text-action" type="button" data-refresh ${disableWhileBusy(isBusy)}>Обновить</button>
       ${!hasWorkouts && html`<p>${NO_WORKOUTS}</p>`}
       <div class="rows">${targets.map(target => renderTarget(target, deviceWorkouts, isBusy))}</div>

@@ -46,7 +46,7 @@ export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
     ['Боль', entry.painLevel, '/10'],
   ]
   return html`<section class="card">
-    <p class="kicker">Оценка состояния · ${formatDate(entry.entryDate)}</p>
+    <p class="kicker">Оценка состояния <span class="visually-hidden">· ${formatDate(entry.entryDate)}</span></p>
     <div class="report-readiness">
       <p><span class="visually-hidden">Индекс готовности</span> ${renderScoreRing(hasScore(entry) ? entry.score : null)}${hasScore(entry) && html`<span class="visually-hidden">/100</span>`}</p>
       ${tiles.map(
@@ -70,13 +70,15 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
     readinessCopy[readinessLocale()]
   const { actualDurationMinutes: minutes, actualRpe, actualStartedAt, comment, restriction } = diary
   const isMoved = diary.scheduleChanged
-  const facts: [label: string, value: string][] = [
-    [actualMinutes, minutes === null ? unknownContext : `${minutes} мин`],
-    [actualStart, actualStartedAt === null ? unknownContext : formatDateTime(actualStartedAt)],
-    [scheduleChanged, isMoved === null ? unknownContext : isMoved ? yes : no],
-    ['Получилось', formatAthleteDiarySuccesses(diary)],
+  const unknown = renderQuiet(unknownContext)
+  const successes = formatAthleteDiarySuccesses(diary)
+  const facts: [label: string, value: Markup | string][] = [
+    [actualMinutes, minutes === null ? unknown : `${minutes} мин`],
+    [actualStart, actualStartedAt === null ? unknown : formatDateTime(actualStartedAt)],
+    [scheduleChanged, isMoved === null ? unknown : isMoved ? yes : no],
+    ['Получилось', diary.successfulAspects.length > 0 ? successes : renderQuiet(successes)],
     ['Помешало', formatAthleteDiaryBlockers(diary)],
-    ['Источник', 'спортсмен, вручную'],
+    ['Источник', renderQuiet('спортсмен, вручную')],
   ]
   return html`<section class="card report">
     <header class="card-head">
@@ -89,11 +91,17 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
       html`<p class="note is-risk" data-reported-restriction><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
     }
     <dl class="rows">${facts.map(
-      ([label, value]) => html`<div class="row"><dt>${label}</dt><dd>${value}</dd></div>`,
+      ([label, value]) =>
+        html`<div class="row ${!value && 'visually-hidden'}"><dt>${label}</dt><dd>${value}</dd></div>`,
     )}</dl>
     <div>
       <p class="kicker">Комментарий спортсмена</p>
       ${comment ? html`<p class="quote">${comment}</p>` : html`<p class="muted">Комментарий не добавлен.</p>`}
     </div>
   </section>`
+}
+
+/** Renders a missing answer, or another value that the coach rarely needs. */
+function renderQuiet(text: string): Markup {
+  return html`<small>${text}</small>`
 }

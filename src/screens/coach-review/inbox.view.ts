@@ -48,11 +48,10 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
   const isUrgent = priority === 'urgent' && status === 'needs_response'
   return html`<button class="inbox-row ${isUrgent && 'is-urgent'}" type="button" data-keep="report ${id}" data-coach-inbox-signal="${id}" data-coach-inbox-athlete="${athleteId}">
     <span class="initials" aria-hidden="true">${formatAthleteInitials(athleteName)}</span>
-    <span class="inbox-facts">
-      <strong>${athleteName}</strong>
-      <span>${sessionName}</span>
+    <span class="card-head">
+      <strong>${athleteName}</strong> <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
+      <span class="card-head"><span>${sessionName}</span> ${renderCoachDiaryInboxStatus(status)}</span>
       ${renderAthleteState(diary)}
-      ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
     </span>
   </button>`
 }
@@ -62,13 +61,13 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
  * pain. Says that there are no restrictions only if both are missing.
  */
 function renderAthleteState({ comment, restriction }: AthleteSessionDiary): Markup {
-  if (restriction)
-    return html`<strong class="inbox-state">${formatAthleteDiaryRestriction(restriction)}</strong>`
+  if (restriction) return html`<strong>${formatAthleteDiaryRestriction(restriction)}</strong>`
   return comment
-    ? html`<span class="inbox-state">${truncateText(comment, MAX_COMMENT_LENGTH)}</span>`
-    : html`<span class="inbox-state muted">Новых ограничений не отмечено</span>`
+    ? html`<span>${truncateText(comment, MAX_COMMENT_LENGTH)}</span>`
+    : html`<span class="muted">Новых ограничений не отмечено</span>`
 }
 
+/** Renders how many reports are open. Without any reports, the zeros are only for screen readers. */
 function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
   const count = (isCounted: (signal: CoachDiaryInboxSignal) => boolean) => signals.filter(isCounted).length
   const needsResponse = ({ status }: CoachDiaryInboxSignal) => status === 'needs_response'
@@ -77,7 +76,7 @@ function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
     ['is-watch', 'срочно', count(signal => needsResponse(signal) && signal.priority === 'urgent')],
     ['', 'ждём спортсмена', count(({ status }) => status === 'responded' || status === 'response_queued')],
   ]
-  return html`<section class="card counts" aria-label="Сводка входящих">${tiles.map(
+  return html`<section class="card counts ${signals.length === 0 && 'visually-hidden'}" aria-label="Сводка входящих">${tiles.map(
     ([tone, label, value]) =>
       html`<div class="${value > 0 && tone}"><strong>${value}</strong> <span>${label}</span></div>`,
   )}</section>`

@@ -4,6 +4,7 @@ import {
   getCoachDailyPriorities,
 } from '../../lib/coach-review/daily-priorities'
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
+import { listReportedPains } from '../../lib/coach-review/reported-pain'
 import { formatDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
@@ -17,9 +18,9 @@ import {
   isDayLoaded,
   isTeamDayLoaded,
 } from '../../lib/training/day-coverage'
-import type { CoachDayDataQualityStatus } from '../../types/coach-review'
+import type { CoachDayDataQuality, CoachDayDataQualityStatus } from '../../types/coach-review'
 import type { ReadinessStatus } from '../../types/readiness'
-import type { CoachDayStatus, CoachDaySummary } from '../../types/training-day'
+import type { CoachDayData, CoachDayStatus, CoachDaySummary, ExecutionStatus } from '../../types/training-day'
 import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
 import { describeDayStatus, describeNotLoaded, renderEmptyOrNotLoaded } from '../common/not-loaded.view'
@@ -39,12 +40,14 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
   const plannedCount = athletes.filter(
     ({ athleteId }) => getPlansOfDay(state, athleteId, selectedDayDate).length > 0,
   ).length
+  // A future day has no readiness yet.
+  const isFuture = selectedDayDate > todayValue()
   return html`
     <header class="screen-head">
       <h2>Команда</h2>
       <p>${formatDate(selectedDayDate)} · ${
         isTeamDayLoaded(state, selectedDayDate, 'plans', 'readiness')
-          ? `готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}`
+          ? html`<span class="${isFuture && 'visually-hidden'}">готовность ${readyCount}/${athletes.length} · </span>планы ${plannedCount}/${athletes.length}`
           : describeNotLoaded(state)
       }</p>
     </header>
@@ -56,7 +59,6 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   const { coachDailyPriorityFilter, data, session } = state
   if (!isCoachRole(session.user?.role) || data.athletes.length === 0) return null
   const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
-  const firstUnreported = rows.find(({ missingReportCount }) => missingReportCount > 0)
   return html`<section class="stack team-day" aria-label="Приоритеты команды за выбранный день">
     <header class="visually-hidden">
       <p>Команда за день</p>
@@ -67,10 +69,10 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
       ({ id, label }) =>
         html`<button class="${id === 'needs_response' && counts[id] > 0 && 'is-risk'}" type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} <strong>${counts[id]}</strong></button>`,
     )}</div>
-    <p class="muted" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
+    <p class="muted is-last" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
     <div class="stack priority-list" id="${LIST_ID}">${
       rows.length > 0
-        ? rows.map(priority => renderPriority(state, priority, priority === firstUnreported))
+        ? renderPriorities(rows.map(priority => getAthleteDay(state, priority)))
         : renderEmptyOrNotLoaded(
             state,
             isTeamDayLoaded(state, selectedDayDate, 'plans', 'execution'),
@@ -81,41 +83,115 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   </section>`
 }
 
-function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUnreported: boolean): Markup {
-  const { athleteId, athleteName, date, reasons, responseSignalId } = priority
-  const dayData = getCoachDayCleanSummary(state, athleteId, date)
-  const { readinessEntry, summary } = dayData
+/** What the team list shows about one athlete. */
+interface AthleteDay {
+  priority: CoachDailyPriority
+  day: CoachDayData
+  /** The status of the day, or that it isn't loaded yet. */
+  status: string
+  isPlanLoaded: boolean
+  isCompletionLoaded: boolean
+  isReadinessLoaded: boolean
+  /** True if the day is over, so that missing work and reports are no longer to be expected. */
+  isOver: boolean
+  /** Null for a future day, or before everything is loaded, because data can't be missing then. */
+  dataQuality: CoachDayDataQuality | null
+}
+
+function getAthleteDay(state: AppState, priority: CoachDailyPriority): AthleteDay {
+  const { athleteId, date } = priority
+  const day = getCoachDayCleanSummary(state, athleteId, date)
   const isLoaded = (...parts: DayDataKind[]) => isDayLoaded(state, athleteId, date, ...parts)
-  const isPlanLoaded = dayData.plans.length > 0 || isLoaded('plans')
-  const isCompletionLoaded = hasCompletedWork(summary) || (isPlanLoaded && isLoaded('execution', 'devices'))
-  // Reports no missing data for a future day, or before everything is loaded.
-  const canJudgeData = date <= todayValue() && isLoaded(...DAY_DATA_KINDS)
-  const { signals, status } = buildCoachDayDataQuality(dayData)
+  const isPlanLoaded = day.plans.length > 0 || isLoaded('plans')
+  const isWorkDone = day.summary.status === 'completed' || day.summary.status === 'partial'
+  const today = todayValue()
+  return {
+    priority,
+    day,
+    status: describeDayStatus(state, day),
+    isPlanLoaded,
+    isCompletionLoaded: isWorkDone || (isPlanLoaded && isLoaded('execution', 'devices')),
+    isReadinessLoaded: day.readinessEntry !== null || isLoaded('readiness'),
+    isOver: date < today,
+    dataQuality: date <= today && isLoaded(...DAY_DATA_KINDS) ? buildCoachDayDataQuality(day) : null,
+  }
+}
+
+/**
+ * Renders a card for each athlete with pain, an unanswered report or a red readiness. All other athletes
+ * follow in one list.
+ */
+function renderPriorities(athletes: readonly AthleteDay[]): Markup {
+  const urgent = athletes.filter(needsAttention)
+  const others = athletes.filter(athlete => !needsAttention(athlete))
+  // The names of the figures and the note about missing reports are visible only where they appear first.
+  const sorted = [...urgent, ...others]
+  const first: FirstAthletes = {
+    withScore: sorted.find(isScoreShown),
+    withCompletion: sorted.find(isCompletionShown),
+    withMissingReport: sorted.find(isMissingReportShown),
+  }
+  return html`${urgent.map(athlete => renderPriority(athlete, first, 'card'))}${
+    others.length > 0 &&
+    html`<div class="card rows">${others.map(athlete => renderPriority(athlete, first))}</div>`
+  }`
+}
+
+interface FirstAthletes {
+  withScore: AthleteDay | undefined
+  withCompletion: AthleteDay | undefined
+  withMissingReport: AthleteDay | undefined
+}
+
+function needsAttention({ day, priority }: AthleteDay): boolean {
+  return (
+    priority.needsResponseCount > 0 ||
+    priority.isReadinessRed ||
+    priority.hasPainInReadiness ||
+    hasReportedPain(day)
+  )
+}
+
+/** False for a future day, which has no readiness yet. */
+function isScoreShown({ isReadinessLoaded, priority }: AthleteDay): boolean {
+  return isReadinessLoaded && priority.date <= todayValue()
+}
+
+function isCompletionShown({ day, isCompletionLoaded }: AthleteDay): boolean {
+  return isCompletionLoaded && day.summary.completion.totalCount > 0
+}
+
+/** False if the day isn't over and the completion shows that there is still work to do. */
+function isMissingReportShown(athlete: AthleteDay): boolean {
+  const { completedCount, totalCount } = athlete.day.summary.completion
+  const isWorkOpen = isCompletionShown(athlete) && completedCount < totalCount
+  return athlete.priority.missingReportCount > 0 && (athlete.isOver || !isWorkOpen)
+}
+
+function renderPriority(athlete: AthleteDay, first: FirstAthletes, className = ''): Markup {
+  const { dataQuality, day, isReadinessLoaded, priority } = athlete
+  const { athleteId, athleteName, date, reasons, responseSignalId } = priority
+  const { readinessEntry, summary } = day
   const colors = getPriorityColors(priority, {
-    dataStatus: canJudgeData ? status : null,
+    dataStatus: dataQuality?.status ?? null,
     dayStatus: summary.status,
     readinessStatus: readinessEntry?.status ?? null,
-    hasReportedPain: hasReportedPain(dayData),
+    hasReportedPain: hasReportedPain(day),
   })
   // Leaves out a missing comment, because it is a task for the coach and not a fact about the athlete.
-  const firstGap = signals.find(({ key, present }) => !present && key !== 'coachComment')
-  const advice = reasons.length === 0 && canJudgeData && firstGap?.action
+  const firstGap = dataQuality?.signals.find(({ key, present }) => !present && key !== 'coachComment')
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
-  return html`<article class="card priority-row ${colors.card}" data-coach-priority-athlete="${athleteId}">
+  return html`<article class="priority-row ${className} ${colors.card}" data-coach-priority-athlete="${athleteId}">
     ${
-      (readinessEntry || isLoaded('readiness')) &&
-      html`<p class="priority-score ${colors.score}">Гот. ${renderScoreRing(readinessEntry?.score)}</p>`
+      isReadinessLoaded &&
+      html`<p class="priority-score ${colors.score} ${!isScoreShown(athlete) && 'visually-hidden'}"><span class="${athlete !== first.withScore && 'visually-hidden'}">Гот.</span> ${renderScoreRing(readinessEntry?.score)}</p>`
     }
-    <div class="stack priority-facts">
+    <div class="card-head">
       <h3>${athleteName}</h3>
-      <p class="priority-figures">
-        <span>${describeDayStatus(state, dayData)}</span>
-        ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
-        ${isCompletionLoaded && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
-      </p>
+      ${renderFigures(athlete, first)}
       ${readinessEntry && renderReadinessStatus(readinessEntry.status, colors.score)}
-      ${renderReasons(priority, isFirstUnreported)}
-      ${advice && html`<p>${advice}</p>`}
+      ${renderReasons(athlete, first)}
+      ${reasons.length === 0 && firstGap && html`<p>${firstGap.action}</p>`}
       <button
         class="${responseSignalId ? 'primary-action' : 'card-link'}"
         type="button"
@@ -129,10 +205,6 @@ function renderPriority(state: AppState, priority: CoachDailyPriority, isFirstUn
   </article>`
 }
 
-function hasCompletedWork({ status }: CoachDaySummary): boolean {
-  return status === 'completed' || status === 'partial'
-}
-
 interface DayColorFacts {
   /** True if the athlete has reported pain, even if a coach has already responded. */
   hasReportedPain: boolean
@@ -144,22 +216,28 @@ interface DayColorFacts {
 
 /**
  * Returns the color classes of an athlete's card and of the readiness score in it. An unanswered report
- * colors the card red. The score is gray if there is an unanswered report or reported pain.
+ * colors the card red. The score is gray if there is an unanswered report or reported pain. Only a red score
+ * stays red beside pain from the same readiness entry, because it already takes this pain into account.
  */
 export function getPriorityColors(
-  { needsResponseCount, reasons }: Pick<CoachDailyPriority, 'needsResponseCount' | 'reasons'>,
+  {
+    hasPainInReadiness,
+    needsResponseCount,
+    reasons,
+  }: Pick<CoachDailyPriority, 'hasPainInReadiness' | 'needsResponseCount' | 'reasons'>,
   { dataStatus, dayStatus, hasReportedPain, readinessStatus }: DayColorFacts,
 ): { card: string; score: string } {
   if (needsResponseCount > 0) return { card: 'is-risk', score: '' }
+  const isOverruled = hasReportedPain || (hasPainInReadiness && readinessStatus !== 'red')
   const isAllWell =
     dataStatus === 'complete' &&
     dayStatus === 'completed' &&
     readinessStatus === 'green' &&
     reasons.length === 0 &&
-    !hasReportedPain
+    !isOverruled
   return {
     card: isAllWell ? 'is-complete' : dataStatus === 'insufficient' ? 'is-insufficient' : '',
-    score: readinessStatus && !hasReportedPain ? `readiness-${readinessStatus}` : '',
+    score: readinessStatus && !isOverruled ? `readiness-${readinessStatus}` : '',
   }
 }
 
@@ -169,36 +247,57 @@ export function getPriorityColors(
  */
 function renderReadinessStatus(status: string, scoreClass: string): Markup {
   const isHidden = !scoreClass && status === 'green'
-  return html`<p class="priority-lead ${isHidden ? 'visually-hidden' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
+  return html`<p class="finding ${isHidden ? 'visually-hidden' : `readiness-${status}`}">${formatReadinessStatus(status)}</p>`
 }
 
 /**
- * Renders the reasons why the athlete is in the list, unanswered reports first. The explanation of a missing
- * report is visible only in the first card that has one. In the other cards, it is only for screen readers.
+ * Renders the reasons why the athlete is in the list, pain first. Missing reports are red if the day is over,
+ * and only for screen readers as long as the completion shows the same.
  */
-function renderReasons(
-  { needsResponseCount, reasonParts }: CoachDailyPriority,
-  isFirstUnreported: boolean,
-): Markup {
-  const { others, unanswered } = reasonParts
-  const isCountRedundant = needsResponseCount === 1 && unanswered?.isAboutPain
+function renderReasons(athlete: AthleteDay, first: FirstAthletes): Markup {
+  const { day, isOver, priority } = athlete
+  const { changes, missingReports, readiness, unanswered } = priority.reasonParts
+  const isCountRedundant = priority.needsResponseCount === 1 && unanswered?.isAboutPain
+  const answeredPains = unanswered?.isAboutPain ? [] : listReportedPains(day)
+  const isMissingShown = isMissingReportShown(athlete)
   return html`
-    ${unanswered && html`<p class="priority-lead is-risk"><span class="${isCountRedundant && 'visually-hidden'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
-    ${
-      others.length > 0 &&
-      html`<p>${others.map(
-        ({ note, text }) =>
-          html`${text} ${note && html`<span class="${!isFirstUnreported && 'visually-hidden'}">${note}</span> `}`,
-      )}</p>`
-    }`
+    ${unanswered && html`<p class="finding is-risk"><span class="${isCountRedundant && 'visually-hidden'}">${unanswered.count}</span> ${unanswered.problem}</p>`}
+    ${answeredPains.map(pain => html`<p><strong>${pain}</strong></p>`)}
+    ${readiness && html`<p>${readiness}</p>`}
+    ${missingReports && html`<p class="${!isMissingShown && 'visually-hidden'}"><span class="${isOver && 'finding is-missed'}">${missingReports.text}</span> <span class="${athlete !== first.withMissingReport && 'visually-hidden'}">${missingReports.note}</span></p>`}
+    ${changes && html`<p>${changes}</p>`}`
+}
+
+/** Renders how much of the day was done. Texts that repeat the completion are only for screen readers. */
+function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
+  const { day, isCompletionLoaded, isOver, isPlanLoaded, priority, status } = athlete
+  const { summary } = day
+  const isCompletion = isCompletionShown(athlete)
+  const isMissed = isOver && summary.status === 'missed' && priority.missingReportCount === 0
+  const doneText = formatCompletion(summary.completion)
+  const isStatusRedundant = isCompletion && !isMissed && summary.status === getCountedStatus(summary)
+  return html`<p class="priority-figures">
+    <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isCompletion && 'finding is-missed'}">${status}</span>
+    ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
+    ${isCompletionLoaded && html`<span class="${!isCompletion && 'visually-hidden'}"><span class="${athlete !== first.withCompletion && 'visually-hidden'}">Вып.</span> ${summary.completion.completedCount > 0 ? html`<strong>${doneText}</strong>` : doneText}</span>`}
+  </p>`
 }
 
 /**
- * Renders the number of planned days. The number 1 is only for screen readers if the completion is shown
- * beside it.
+ * Returns the status that a reader would expect for the shown completion. The real one differs if exercises
+ * were partly done, or blocks without exercises are open.
  */
-function renderPlanCount({ planCount }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
-  return planCount === 0
-    ? html`<span>План нет плана</span>`
-    : html`<span class="${planCount === 1 && isCompletionLoaded && 'visually-hidden'}">План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
+function getCountedStatus({ completion }: CoachDaySummary): ExecutionStatus {
+  if (completion.completedCount === 0) return 'missed'
+  return completion.completedCount < completion.totalCount ? 'partial' : 'completed'
+}
+
+/** Renders the number of planned days, for screen readers only if the status or the completion shows it too. */
+function renderPlanCount({ planCount, status }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
+  const isRedundant = planCount === 0 ? status === 'no-plan' : planCount === 1 && isCompletionLoaded
+  return html`<span class="${isRedundant && 'visually-hidden'}">План ${
+    planCount === 0
+      ? 'нет плана'
+      : html`<strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}`
+  }</span>`
 }

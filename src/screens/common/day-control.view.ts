@@ -47,8 +47,9 @@ export function renderCoachDayControl(
   ])
   const countPainDays = (button?: string) =>
     recentPainDays.filter(day => buttonByDay.get(day) === button).length
-  const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
-  return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
+  // The title of the screen shows the date too.
+  const notice = html`<p class="finding is-watch" data-other-day>Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)}<span class="visually-hidden"> · ${formatDate(selectedDayDate)}</span></p>`
+  return html`${athleteId === null && !isToday && notice}
   <section class="day-control" aria-label="Выбор дня спортсмена">
     <label class="date-button"><span class="visually-hidden">День</span>
       <input type="date" value="${selectedDayDate}" data-coach-day-date>

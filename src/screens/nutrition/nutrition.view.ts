@@ -4,6 +4,7 @@ import { getMatchingNutritionDay } from '../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { withNewAllergensInOrder } from '../../lib/nutrition/recipes/new-allergens'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
+import type { CoachAthlete } from '../../types/coach-review'
 import type { NutritionCanteenDay, NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
 import { renderAthleteSelectOptions } from '../common/athlete-select.view'
@@ -34,9 +35,10 @@ export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiS
     state.selectedDayDate,
   )
   return html`<section class="stack" data-nutrition-screen data-nutrition-role="${state.session.user?.role ?? 'unknown'}">
-    ${renderHead(role, section, state.selectedDayDate)}
-    ${renderSectionSwitch(role, section, disableWhileBusy(state.isBusy, nutritionUi.week.saving))}
+    ${renderHead(state, section)}
     ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
+    ${section !== 'recipes' && renderDay(role, section, state.selectedDayDate)}
+    ${renderSectionSwitch(role, section, disableWhileBusy(state.isBusy, nutritionUi.week.saving))}
     ${
       !state.isOnline &&
       section !== 'recipes' &&
@@ -47,25 +49,30 @@ export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiS
   </section>`
 }
 
-function renderHead(role: UserRole, section: NutritionSection, date: string): Markup {
-  const title = describeTitle(role, section)
-  const description = describeSection(role, section)
-  if (section === 'recipes') {
-    return html`<header class="screen-head">
-      <p class="kicker visually-hidden">Питание · Рецептуры</p>
-      <h2>${title}</h2>
-      <p class="visually-hidden">${description}</p>
-    </header>`
-  }
-  const day = formatDayRelativeLabel(date)
-  return html`<header class="screen-head">
-    <p class="kicker visually-hidden">Питание · ${day}</p>
-    <h2>${title}</h2>
-    <details class="explanation" data-keep="about ${section}">
-      <summary><span>${day} · ${formatDate(date)}</span></summary>
-      <div>${description}</div>
-    </details>
+/** Renders the title. On a coach's day the athlete's name is the title, and the name of the screen stands small above it. */
+function renderHead(state: AppState, section: NutritionSection): Markup {
+  const role = state.session.user?.role ?? 'athlete'
+  const isRecipes = section === 'recipes'
+  const isAboveName = section === 'orders' && findShownAthlete(state) !== null
+  return html`<header class="screen-head ${isAboveName && 'coach-context-screen-head'} ${section === 'orders' && 'has-calendar'}">
+    <p class="kicker visually-hidden">Питание · ${isRecipes ? 'Рецептуры' : formatDayRelativeLabel(state.selectedDayDate)}</p>
+    <h2>${describeTitle(role, section)}</h2>
+    ${isRecipes && html`<p class="visually-hidden">${describeSection(role, section)}</p>`}
   </header>`
+}
+
+function renderDay(role: UserRole, section: NutritionSection, date: string): Markup {
+  return html`<div class="screen-head">
+    <details class="explanation" data-keep="about ${section}">
+      <summary><span>${formatDayRelativeLabel(date)} · ${formatDate(date)}</span></summary>
+      <div>${describeSection(role, section)}</div>
+    </details>
+  </div>`
+}
+
+/** Returns the athlete whose day a coach sees, or null for other roles and without a team. */
+function findShownAthlete(state: AppState): CoachAthlete | null {
+  return isCoachRole(state.session.user?.role) ? getCoachContextAthlete(state, null) : null
 }
 
 /** Returns the open section, or the section for a single day if the user's role has no access to it. */
@@ -82,25 +89,28 @@ function renderSectionSwitch(role: UserRole, open: NutritionSection, lock: Marku
   )}</nav>`
 }
 
-/** Renders the date field, and next to it the list of athletes for a coach or the name of the canteen. */
+/**
+ * Renders the date field, and for a coach the name of the selected athlete. An invisible select covers the
+ * name. Other roles see the names of their canteens at the end of the screen.
+ */
 export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay | null): Markup {
   const role = state.session.user?.role
-  const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
+  const athlete = findShownAthlete(state)
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
-  return html`<section class="${hasAthletes ? 'fields has-date' : 'is-last'}" aria-label="Выбор дня питания">
+  return html`<section class="day-choice" aria-label="Выбор дня питания">
     <label class="date-button"><span class="visually-hidden">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
-      hasAthletes &&
-      html`<label><span class="visually-hidden">Спортсмен</span> <select data-athlete-select>${renderAthleteSelectOptions(
-        state,
-        getCoachContextAthlete(state, null)?.athleteId ?? null,
-      )}</select></label>`
+      athlete &&
+      html`<div class="athlete-switch">
+        <h2>${athlete.fullName}</h2>
+        <label><span class="visually-hidden">Спортсмен</span> <select data-athlete-select>${renderAthleteSelectOptions(state, athlete.athleteId)}</select></label>
+      </div>`
     }
     ${
-      !hasAthletes &&
+      !athlete &&
       (role === 'canteen' || canteens.length > 0) &&
-      html`<p class="muted"><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span> <strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
+      html`<p class="muted is-last"><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span> <strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
     }
   </section>`
 }

@@ -6,8 +6,8 @@ import {
 } from '../../lib/nutrition/order/zelmor-catalog'
 
 /** Renders the example dishes of a restaurant with the nutritional values that it has published. */
-export function renderZelmorNutritionExamples(): Markup {
-  return html`<details class="card is-last" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
+export function renderZelmorNutritionExamples({ isLast = false } = {}): Markup {
+  return html`<details class="card ${isLast && 'is-last'}" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
     <summary><span>Zelmor Food Trevossa · предвари&shy;тельные примеры</span></summary>
     <div class="stack">
       <p class="muted">Публичное меню, не проверенные рецептуры. Порция ресторана — не персональная рекомендация. Данные не входят в расчёт суточных итогов.</p>

@@ -80,7 +80,8 @@ export class LiveRefreshActions {
     app.readiness.fetchShownDay()
     app.coachMessages.refreshMessageDays()
     this.team.refreshTeam()
-    if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
+    const isFresh = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)
+    if (!isFresh && !app.refresh.isRunningRefreshUseful()) app.refresh.refreshData(true)
   }
 }
 

@@ -224,6 +224,70 @@ describe('continues after two minutes if the body of a response stalls', () => {
   })
 })
 
+describe('a full refresh on a slow network', () => {
+  const countRefreshes = () => coach.server.seen('GET /auth/me').length
+
+  beforeEach(() => {
+    coach.records['/plans/assigned'] = { assignedPlans: [] }
+    coach.records['/coach/athletes'] = { athletes: TEAM }
+    for (const { athleteId } of TEAM)
+      coach.records[`/coach/athletes/${athleteId}/execution`] = { results: [] }
+  })
+
+  it.each([
+    ['in the background', true],
+    ['that the user waits for', false],
+  ])('is applied after five minutes, and frees the app after two: a refresh %s', async (_case, isSilent) => {
+    coach.server.drip('GET /coach/athletes', 100_000)
+    app.refresh.refreshData(isSilent)
+    await wait(125_000)
+    expect(app.state).toMatchObject({ isBusy: false, error: null, data: { athletes: [] } })
+    await wait(180_000)
+    expect(app.state.data.athletes).toHaveLength(TEAM.length)
+    expect(countRefreshes()).toBe(1)
+  })
+
+  it('does not time out if one of its requests waits until others have loaded', async () => {
+    coach.server.drip('GET /coach/athletes', 25_000)
+    const delayed = coach.server.hold('GET /plans/assigned')
+    app.refresh.refreshData(true)
+    await wait(90_000)
+    delayed.release()
+    await wait(TICK_MS)
+    expect(app.state.data.athletes).toHaveLength(TEAM.length)
+  })
+
+  it.each([
+    ['another athlete is selected', () => app.dayChoice.updateSelectedDayDate(null, 'inbox', 'a1')],
+    [
+      'training data has changed',
+      () => {
+        app.assignedSessionMutationGeneration += 1
+      },
+    ],
+  ])('is cancelled and repeated if %s', async (_case, change) => {
+    coach.server.drip('GET /coach/athletes', 100_000)
+    app.refresh.refreshData(true)
+    await wait(60_000)
+    expect(countRefreshes()).toBe(1)
+    change()
+    await wait(TICK_MS)
+    expect(countRefreshes()).toBe(2)
+    expect(coach.server.cancelledDownloads.map(({ name }) => name)).toEqual(['GET /coach/athletes'])
+  })
+
+  it('is cancelled and repeated after two minutes without data, although small requests succeed', async () => {
+    coach.server.stall('GET /coach/athletes')
+    coach.server.stall('GET /competitions')
+    app.refresh.refreshData(true)
+    await wait(115_000)
+    expect([countRefreshes(), coach.server.cancelledDownloads.length]).toEqual([1, 0])
+    await wait(2 * TICK_MS)
+    expect([countRefreshes(), coach.server.cancelledDownloads.length]).toEqual([2, 2])
+    expect(app.state).toMatchObject({ error: null, data: { athletes: { length: TEAM.length } } })
+  })
+})
+
 it('continues to fetch data after the clock of the phone was set back', async () => {
   await wait(TICK_MS)
   vi.setSystemTime(Date.now() - 3_600_000)

@@ -1,4 +1,3 @@
-import { withTimeout } from '../../api/request'
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { formatDateTime, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
@@ -21,6 +20,12 @@ import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-responses'
+
+/**
+ * For how long a refresh that the user waits for disables controls. After this time, it continues in the
+ * background.
+ */
+const MAX_BUSY_MS = 120_000
 
 /** A running full refresh, with the values of the state at its start. */
 interface Refresh {
@@ -54,17 +59,16 @@ export class RefreshActions {
   private endedSequence = 0
   /** When the running refresh began. If several refreshes overlap, when the first of them began. */
   private runningSince = 0
-  /** What the newest refresh fetches. */
-  private selection: RefreshSelection | null = null
+  private newestRefresh: Refresh | null = null
   /** The texts that the last failed refresh has put into the status lines. */
   private shownFailure: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Fetches and applies all data. Never rejects, and ends after two minutes even if a response stalls.
-   * Discards the response if the user has selected another athlete or day in the meantime, or has changed
-   * training data.
+   * Fetches and applies all data. Never rejects. Takes as long as data arrives, and ends if nothing arrives
+   * for two minutes. Discards the response if the user has selected another athlete or day in the meantime, or has
+   * changed training data.
    */
   async refreshData(silent = false): Promise<void> {
     const { app } = this
@@ -72,15 +76,19 @@ export class RefreshActions {
     if (!silent) blurActiveControl()
     const refresh = this.begin(silent)
     const operation = beginOperation(app, 'refreshData', { isSilent: silent })
+    const busyTimer = setTimeout(() => operation.end(), MAX_BUSY_MS)
 
     let response: RefreshResponse | null = null
     let patch: Partial<AppState> | null
     try {
-      response = await withTimeout(this.fetch(refresh))
+      response = await refresh.owner.api.waitWhileDataArrives(this.fetch(refresh))
       patch = response && this.applyResponse(refresh, response)
     } catch (error) {
+      // Cancels the other requests. Otherwise they would keep the browser's few connections.
+      refresh.owner.api.cancel()
       patch = this.buildFailurePatch(refresh, error)
     }
+    clearTimeout(busyTimer)
     this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
     if (patch?.error) this.app.statusLines.isFetchError = true
@@ -145,9 +153,23 @@ export class RefreshActions {
    * requests would otherwise wait forever.
    */
   mustTeamRequestsWait(): boolean {
-    const { selection } = this
+    const selection = this.newestRefresh?.selection
     const isTeamRefresh = selection?.selectedScreen === 'dashboard' && this.isSameSelection(selection)
     return isTeamRefresh && this.isRunning() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.runningSince)
+  }
+
+  /**
+   * True if a refresh is running whose response can still be applied. An automatic refresh must not replace
+   * it: on a slow network, no refresh would ever end.
+   */
+  isRunningRefreshUseful(): boolean {
+    const refresh = this.newestRefresh
+    return refresh !== null && this.isRunning() && this.isLatest(refresh) && !this.isOutdated(refresh)
+  }
+
+  /** Cancels the requests of the running refresh. */
+  cancelRunningRefresh(): void {
+    if (this.isRunning()) this.newestRefresh?.owner.api.cancel()
   }
 
   /** True if the visible error is that of a failed refresh. */
@@ -163,7 +185,9 @@ export class RefreshActions {
     const { accountDeletionRequest, aiReviewByDay, selectedAthleteId, selectedDayDate, selectedScreen } =
       app.state
     if (!this.isRunning()) this.runningSince = Date.now()
-    this.selection = {
+    // Only the response of the newest refresh is applied.
+    this.cancelRunningRefresh()
+    const selection: RefreshSelection = {
       nutritionDate: selectedScreen === 'nutrition' ? selectedDayDate : todayValue(),
       selectedAthleteId,
       selectedDayDate,
@@ -172,7 +196,7 @@ export class RefreshActions {
     this.dataRefreshSequence += 1
     app.nutrition.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
-    return {
+    const refresh: Refresh = {
       isSilent,
       isUserConfirmed: false,
       beganAt: app.lastFullRefreshAt,
@@ -183,10 +207,12 @@ export class RefreshActions {
       owner: app.captureSignedInUser(),
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
-      selection: this.selection,
+      selection,
       accountDeletionRequest,
       aiReviewByDay,
     }
+    this.newestRefresh = refresh
+    return refresh
   }
 
   /**
@@ -211,8 +237,7 @@ export class RefreshActions {
     const { state } = app
     const { user, load, coachAiStatus } = response
     if (!this.isLatest(refresh)) return null
-    const isSameSelection = this.isSameSelection(refresh.selection)
-    if (!isSameSelection || refresh.mutation !== app.assignedSessionMutationGeneration) {
+    if (this.isOutdated(refresh)) {
       // Repeats the refresh with the next live refresh. Otherwise data that only a full refresh fetches would
       // stay old for a minute.
       app.lastFullRefreshAt = 0
@@ -324,6 +349,11 @@ export class RefreshActions {
 
   private isRunning(): boolean {
     return this.endedSequence < this.dataRefreshSequence
+  }
+
+  /** True if the user has selected another athlete or day, or has changed training data. */
+  private isOutdated({ mutation, selection }: Refresh): boolean {
+    return !this.isSameSelection(selection) || mutation !== this.app.assignedSessionMutationGeneration
   }
 
   private isSameSelection({ selectedAthleteId, selectedDayDate }: RefreshSelection): boolean {

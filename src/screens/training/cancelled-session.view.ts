@@ -24,7 +24,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
   const sessions = plan.day.cancelledSessions ?? []
   const isAthlete = state.session.user?.role === 'athlete'
   return html`${sessions.map(session => {
-    const isUnsent = hasQueuedReport(state, plan, session) || hasReportDraft(state, plan, session)
+    const isUnsent = hasUnsentReport(state, plan, session)
     return html`<details
       class="card is-cancelled"
       ${isAthlete && (isUnsent || session.cancellationReason) && 'open'}
@@ -42,15 +42,21 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
   })}`
 }
 
+/** True if the plan contains a cancelled session whose card is open for athletes. */
+export function hasOpenCancelledSession(state: HasQueue, plan: AssignedPlan): boolean {
+  return (plan.day.cancelledSessions ?? []).some(
+    session => session.cancellationReason || hasUnsentReport(state, plan, session),
+  )
+}
+
 type HasQueue = Pick<AppState, 'queue' | 'session'>
 
-function hasQueuedReport(
-  { queue, session }: HasQueue,
-  { id }: AssignedPlan,
-  { blocks }: AssignedSession,
-): boolean {
-  const blockIds = blocks.map(block => block.id)
-  return getQueuedReports(queue, session.user?.id, id, blockIds).length > 0
+function hasUnsentReport(state: HasQueue, plan: AssignedPlan, session: AssignedSession): boolean {
+  const blockIds = session.blocks.map(({ id }) => id)
+  return (
+    getQueuedReports(state.queue, state.session.user?.id, plan.id, blockIds).length > 0 ||
+    hasReportDraft(state, plan, session)
+  )
 }
 
 /** Renders the reason for the cancellation, and what the athlete had reported of the session. */

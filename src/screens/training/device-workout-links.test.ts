@@ -60,8 +60,8 @@ const workouts = [
   makeWorkout({ id: 'other', startTime: '2026-03-11T15:00:00Z' }),
 ]
 
-function render(links: DeviceWorkoutLink[]): void {
-  const options = { isLocked: false, deviceWorkouts: workouts, deviceWorkoutLinks: links }
+function render(links: DeviceWorkoutLink[], isLocked = false): void {
+  const options = { isLocked, deviceWorkouts: workouts, deviceWorkoutLinks: links }
   setMarkup(
     document.body,
     html`${[warmUp, squat].map(block => renderAthleteDeviceWorkoutLinkForBlock(plan, block, options))}
@@ -93,4 +93,22 @@ it('shows for each block and for the session if it is linked completely, partly 
   render([linkOf('warm-up'), other])
   expect(readStatuses()).toEqual([linked, none, partial])
   expect(document.body.textContent).toContain('всё связано с планом')
+})
+
+const bothBlocks = [linkOf('warm-up'), linkOf('squat')]
+
+it.each<[number, string, DeviceWorkoutLink[], boolean]>([
+  [2, 'one workout is linked to both', bothBlocks, false],
+  [
+    1,
+    'an exercise is also linked to another workout',
+    [...bothBlocks, { ...linkOf('squat', 'back squat'), deviceWorkoutId: 'other' }],
+    false,
+  ],
+  [0, 'only one of them is linked', [linkOf('warm-up')], true],
+  [0, 'none is linked, but can be', [], false],
+  [2, 'none is linked in a locked report', [], true],
+])('hides the selects of %i blocks if %s', (hiddenCount, _name, links, isLocked) => {
+  render(links, isLocked)
+  expect(document.querySelectorAll('.is-repeated')).toHaveLength(hiddenCount)
 })

@@ -42,6 +42,8 @@ export interface DeviceWorkoutTarget {
    * most athletes record a session as one workout. Otherwise it is collapsed.
    */
   isWholeSession: boolean
+  /** True if the select of the whole session shows the same. This select is then hidden. */
+  isRepeated?: boolean
 }
 
 export function renderAthleteDeviceWorkoutLinkForBlock(
@@ -51,6 +53,7 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
 ): Markup | null {
   if (!canRenderAthleteDeviceWorkoutLinkForBlock(block)) return null
   const { exercise, hint, label } = getAthleteBlockDeviceWorkoutTarget(block)
+  const session = plan.day.sessions.find(({ blocks }) => blocks.some(({ id }) => id === block.id))
   const target: DeviceWorkoutTarget = {
     targetType: exercise ? 'exercise' : 'block',
     label,
@@ -58,9 +61,27 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
     assignedPlanId: plan.id,
     assignedBlockIds: [block.id],
     assignedExerciseId: exercise?.id ?? null,
-    isWholeSession: plan.day.sessions.some(({ blocks }) => blocks.length === 1 && blocks[0]?.id === block.id),
+    isWholeSession: session?.blocks.length === 1,
+    isRepeated: session !== undefined && isShownBySession(session, block, options),
   }
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
+}
+
+/**
+ * True if one workout is linked to all blocks of the session, and no other workout to this block. In a locked
+ * report, also true if no workout is linked to the session.
+ */
+function isShownBySession(
+  session: AssignedSession,
+  { id }: AssignedBlock,
+  { deviceWorkoutLinks, isLocked }: LinkOptions,
+): boolean {
+  const ids = getAthleteSessionDeviceWorkoutTargetBlocks(session).map(block => block.id)
+  if (session.blocks.length < 2 || !ids.includes(id)) return false
+  const { isFullyLinked, linkedWorkout } = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, ids, null)
+  const links = deviceWorkoutLinks.filter(({ assignedBlockId }) => assignedBlockId === id)
+  if (isFullyLinked) return links.every(({ deviceWorkoutId }) => deviceWorkoutId === linkedWorkout?.id)
+  return isLocked && !deviceWorkoutLinks.some(({ assignedBlockId }) => ids.includes(assignedBlockId))
 }
 
 /**
@@ -97,7 +118,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const { isFullyLinked, linkedWorkout } = group
   const status = describeLinkStatus(group)
   const isOpen = isWholeSession && !isFullyLinked
-  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
+  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'} ${target.isRepeated && 'is-repeated'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
     <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'visually-hidden'}">${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({

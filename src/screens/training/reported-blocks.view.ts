@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
 import type { BlockExecution } from '../../lib/training/day/block-executions'
+import { getDayStatusClass } from '../../lib/training/day/execution-status'
 import {
   formatBlockStatus,
   formatExecutionBlockLoadDelta,
@@ -23,18 +24,20 @@ import {
 
 /**
  * Renders a block as rows of a plan table: its targets, what was done, its load, and the form with which a
- * coach corrects the report.
+ * coach corrects the report. `isBeforeTraining` hides that nothing was done yet.
  */
-export function renderExecutionBlockReadonly(execution: BlockExecution): Markup {
+export function renderExecutionBlockReadonly(execution: BlockExecution, isBeforeTraining = false): Markup {
   const { item, result } = execution
   const { block, plan } = item
   const dayNotes = plan.day.notes
   const repeated = getRepeatedSingleExerciseBlock(block)
+  const status = formatBlockStatus(execution)
+  const statusClass = execution.status && getDayStatusClass(execution.status, plan.day.dayDate)
   const isNotReported = execution.status === null
   const exercises = repeated || isNotReported ? [] : getSortedBlockExercises(block)
-  return html`<tbody class="plan-block">
+  return html`<tbody class="plan-block ${isBeforeTraining && 'is-before-training'}">
     <tr>
-      <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(execution)}</small></th>
+      <th scope="row">${renderTrainingText(block.name)} <small class="${isBeforeTraining ? 'visually-hidden' : statusClass}">${status}</small></th>
       <td class="plan-work">${
         repeated
           ? html`${renderAssignedPrescription(repeated, [dayNotes, block.notes])}
@@ -42,32 +45,37 @@ export function renderExecutionBlockReadonly(execution: BlockExecution): Markup 
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution)}</td></tr>`}
+    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution, isBeforeTraining)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
-        renderExecutionExerciseReadonly(exercise, execution, [dayNotes, block.notes]),
+        renderExecutionExerciseReadonly(exercise, execution, [dayNotes, block.notes], status),
       )}</div></td></tr>`
     }
     ${result && html`<tr class="plan-block-detail"><td colspan="2">${renderCoachExecutionCorrectionForm(item, result)}</td></tr>`}
   </tbody>`
 }
 
+/** Renders an exercise with its target and result. Hides a status that equals `blockStatus`, which is above. */
 export function renderExecutionExerciseReadonly(
   exercise: AssignedExercise,
   execution: BlockExecution,
   commonNotes: readonly (string | null | undefined)[] = [],
+  blockStatus = '',
 ): Markup {
-  const status = `is-${execution.exercises.get(exercise.id) ?? 'missed'}`
-  return html`<div class="execution-readonly-exercise card-head ${status}">
+  const statusClass = `is-${execution.exercises.get(exercise.id) ?? 'missed'}`
+  const status = formatExerciseStatus(execution, exercise.id)
+  const isMissing = blockStatus !== '' && execution.source === 'none'
+  return html`<div class="execution-readonly-exercise card-head ${statusClass}">
     <strong>${renderTrainingText(exercise.name)}</strong>
-    <p>Факт: ${renderValuesWithUnits(formatExerciseFact(execution, exercise.id))}</p>
+    <p class="${isMissing && 'visually-hidden'}">Факт: ${renderValuesWithUnits(formatExerciseFact(execution, exercise.id))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>
-    <span class="chip ${status}">${formatExerciseStatus(execution, exercise.id)}</span>
+    <span class="chip ${statusClass} ${(isMissing || status === blockStatus) && 'visually-hidden'}">${status}</span>
   </div>`
 }
 
-function renderBlockLoad(execution: BlockExecution): Markup {
+/** Renders the load of a block: a sentence, and the values after a tap. Before training, shows only a chevron. */
+function renderBlockLoad(execution: BlockExecution, isBeforeTraining: boolean): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation
   const isCorrected = Boolean(result?.latestCorrection)
@@ -75,9 +83,11 @@ function renderBlockLoad(execution: BlockExecution): Markup {
   // The number of corrections is part of `data-keep`, so that a new correction opens closed details.
   const version = isCorrected ? ` corrected ${result?.corrections?.length ?? 0}` : ''
   return html`<details class="block-load" ${isCorrected && 'open'} data-keep="load ${item.plan.id} ${item.block.id}${version}">
-    <summary>План / факт / Δ
-    <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></summary>
-    <small>${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
+    <summary><span>
+      <span class="is-more">План / факт / Δ
+      <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></span>
+      <small class="${isBeforeTraining && 'is-more'}">${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
+    </span></summary>
     <small>Источник: ${describeSource(execution)} · ${describeQuality(execution)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>
   </details>`

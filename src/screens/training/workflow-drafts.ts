@@ -130,6 +130,7 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
       .join(' '),
     completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
     ownTicks: diaryElement.dataset['diaryOwnTicks'] ?? '',
+    releasedCompletion: diaryElement.dataset['diaryReleasedCompletion'] ?? '',
     expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',
     knownVersion: diaryElement.dataset['diaryKnownVersion'] ?? '',
   })

@@ -163,6 +163,18 @@ export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDispl
 }
 
 /**
+ * Returns the exercises of a block that count as done only because of a device workout: the athlete has not
+ * reported them. For a block without exercises, returns the id of the block.
+ */
+export function listDoneByDevice({ exercises, item, result, status }: BlockExecution): string[] {
+  if (exercises.size === 0) return status === 'completed' && !result ? [item.block.id] : []
+  return [...exercises.keys()].filter(
+    id =>
+      exercises.get(id) === 'completed' && (status === 'partial' ? !getExerciseResult(result, id) : !result),
+  )
+}
+
+/**
  * Returns the statuses of the blocks. Skips blocks without a status, because they are not part of their
  * session's report.
  */

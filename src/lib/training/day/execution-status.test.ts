@@ -63,8 +63,8 @@ test.each(blockReports)('the status of a block is "%s" with %s', (status, _, fie
   expect(getExecutionBlockStatus(block, resultOf('block', { exerciseResults, ...fields }))).toBe(status)
 })
 
-test('does not color a future day as missed', () => {
+test('does not color a day as missed before it is over', () => {
   const today = todayValue()
-  expect(getDayStatusClass('missed', today)).toBe('is-missed')
-  expect(getDayStatusClass('missed', addDays(today, 1))).toBe('is-missed is-info')
+  expect(getDayStatusClass('missed', addDays(today, -1))).toBe('is-missed')
+  expect(getDayStatusClass('missed', today)).toBe('is-missed is-unfinished')
 })

@@ -6,6 +6,7 @@ import type { AthleteSessionDiary } from '../../../types/diary'
 import type { ActualValues, AssignedBlock, ExecutionResult, ExerciseResult } from '../../../types/training'
 import type {
   CoachDayStatus,
+  CoachDaySummary,
   ExecutionDayStatus,
   ExecutionDisplayCompletion,
   ExecutionStatus,
@@ -31,10 +32,22 @@ export function getExecutionDayStatusLabel(
 }
 
 /**
- * Returns the state classes of a day's status. For a future day, `is-info` replaces the red of `is-missed`.
+ * Returns the state classes of a day's status. Until the day is over, `is-unfinished` turns the red of
+ * `is-missed` into gray.
  */
 export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, dayDate: string): string {
-  return status === 'missed' && dayDate > todayValue() ? 'is-missed is-info' : `is-${status}`
+  return status === 'missed' && dayDate >= todayValue() ? 'is-missed is-unfinished' : `is-${status}`
+}
+
+/**
+ * True if nothing is done today yet. "Not done" would then sound like a failure, so coaches only see "0/9"
+ * until the day is over.
+ */
+export function isTodayStillOpen(
+  { completion, status }: Pick<CoachDaySummary, 'completion' | 'status'>,
+  dayDate: string,
+): boolean {
+  return status === 'missed' && completion.totalCount > 0 && dayDate === todayValue()
 }
 
 export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {

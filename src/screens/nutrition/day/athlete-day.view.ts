@@ -70,7 +70,7 @@ function renderMeal(
   const { intakeStatus, issueStatus } = meal.progress
   const isIssued = issueStatus === 'issued'
   return html`<section class="meal stack">
-    <header class="card-head">
+    <header class="card-head has-label">
       <p class="kicker">${meal.serviceTime}</p>
       <h4>${getNutritionMealTitle(meal)}</h4>
       ${renderNutritionProjectionProgressStatus(issueStatus, intakeStatus)}

@@ -91,7 +91,7 @@ export function renderCanteenPreparationSummary(
     <summary><strong>К приготовлению</strong></summary>
     <div class="stack">
       <p class="muted is-last">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
-      <ul class="rows">${renderDishesToCook(lines)}</ul>
+      ${renderDishesToCook(lines)}
     </div>
   </details>`
 }

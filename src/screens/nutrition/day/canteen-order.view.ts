@@ -22,6 +22,7 @@ import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '
 import { renderDishesToCook } from '../dish.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
+type CanteenMeal = NutritionCanteenOrderView['meals'][number]
 
 /**
  * Renders one version of an order. Before the canteen accepts it, all meals are open for reading. Afterwards
@@ -57,7 +58,7 @@ export function renderCanteenNutritionOrder(
       html`${hasIssuedMeal && html`<p class="note is-warning">${NUTRITION_ISSUED_MEALS_REFUSAL}</p>`}
         <button class="${hasIssuedMeal ? 'secondary-action' : 'primary-action'}" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${disableWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}`
+    <div class="folds">${sortDueFirst(meals, due).map(meal => renderMeal(state, order, meal, isToBeAccepted || meal === due, addedRestrictions))}</div>`
   const needsConsultation = addedRestrictions.length > 0 && listMealsToIssue(order).length > 0
   if (lastIssued && !due && !needsConsultation && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
@@ -67,9 +68,15 @@ export function renderCanteenNutritionOrder(
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">${renderHead(order)}${content}</article>`
 }
 
+/** Returns the meal that is due, then the other meals to issue, and at the end the issued ones. */
+function sortDueFirst(meals: readonly CanteenMeal[], due: CanteenMeal | null): CanteenMeal[] {
+  const rank = (meal: CanteenMeal) => Number(meal !== due) + Number(isIssued(meal))
+  return [...meals].sort((left, right) => rank(left) - rank(right))
+}
+
 function renderCollapsedOrder(
   order: NutritionCanteenOrderView,
-  lastIssued: NutritionCanteenOrderView['meals'][number],
+  lastIssued: CanteenMeal,
   toCheck: readonly string[],
   content: Markup,
 ): Markup {
@@ -94,9 +101,9 @@ function renderHead(order: NutritionCanteenOrderView): Markup {
   const state = html`
     <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
     ${renderNutritionStatus(status)}`
-  return html`<header class="card-head">
-    <p class="kicker visually-hidden">Код спортсмена</p>
-    <h3 class="figure-large">${athleteServiceCode}</h3>
+  return html`<header class="card-head has-label">
+    <p class="kicker">Код спортсмена</p>
+    <h3 class="figure">${athleteServiceCode}</h3>
     <p class="${isActiveVersion && version === 1 && 'visually-hidden'}"><span class="visually-hidden">${formatDate(serviceDate)} ·</span> версия ${version}</p>
     ${isActiveVersion ? html`<div class="visually-hidden">${state}</div>` : state}
   </header>`
@@ -114,7 +121,7 @@ function renderAddedRestrictions(added: readonly string[]): Markup {
 function renderMeal(
   state: KitchenState,
   order: NutritionCanteenOrderView,
-  meal: NutritionCanteenOrderView['meals'][number],
+  meal: CanteenMeal,
   isOpen: boolean,
   added: readonly string[],
 ): Markup {
@@ -126,7 +133,7 @@ function renderMeal(
     ? []
     : [...(getWarnings(order).get(meal) ?? []), ...listNutritionMealWarnings(meal, added)]
   const isButtonNeeded = status === 'accepted' && !isDone
-  return html`<details class="meal ${isDone && 'is-last'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
+  return html`<details class="meal ${warnings.length === 0 && 'is-tile'}" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="section-name">
         <span><span class="kicker">${meal.serviceTime}</span> <strong>${getNutritionMealTitle(meal)}</strong></span>
@@ -135,7 +142,7 @@ function renderMeal(
       </span>
     </summary>
     <div class="stack">
-      <ul class="rows">${renderDishesToCook(meal.items)}</ul>
+      ${renderDishesToCook(meal.items)}
       <button
         class="${isDone ? 'secondary-action' : 'primary-action'} ${!isButtonNeeded && 'visually-hidden'}"
         type="button"

@@ -80,7 +80,8 @@ function renderVersions(
       ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current', catalog)}`
   }
   const label = published ? 'Действующая версия' : 'Текущая версия'
-  return renderCoachNutritionVersion(label, current, progress, published ? 'published' : 'current', catalog)
+  const kind = published ? 'published' : 'current'
+  return renderCoachNutritionVersion(label, current, progress, kind, catalog, { isOnlyVersion: true })
 }
 
 export function renderCoachNutritionVersion(
@@ -89,12 +90,15 @@ export function renderCoachNutritionVersion(
   progress: readonly NutritionMealProgress[],
   kind: 'published' | 'current',
   catalog?: NutritionRecipeCatalog,
+  { isOnlyVersion = false } = {},
 ): Markup {
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  // The status says the same: an accepted version is the active one, unless another version stands beside it.
+  const isKnown = isOnlyVersion && kind === 'published' && status === 'accepted'
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
     <header class="card-head">
-      <p class="kicker">${label}</p>
+      <p class="kicker ${isKnown && 'visually-hidden'}">${label}</p>
       <h4>Версия ${version.version}</h4>
       ${renderNutritionStatus(status)}
     </header>
@@ -116,7 +120,7 @@ export function renderCoachNutritionMeal(
 ): Markup {
   const warnings = listNutritionMealWarnings(meal, kitchenRestrictionCodes)
   return html`<section class="meal stack">
-    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
+    <header class="card-head has-label"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(warning => html`<span>${warning}</span>`)}</div>`}
     ${meal.note && html`<p class="muted">${meal.note}</p>`}

@@ -44,7 +44,7 @@ export function renderNutritionCoachItemEditor(
       ${renderCatalogChoice(item, canteenId, catalog)}
       <label><span class="${item.name && 'visually-hidden'}">Блюдо</span><input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     </div>
-    <div class="dish-portion">
+    <div class="folds">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
       <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
         <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item, catalog)}</small></span></summary>

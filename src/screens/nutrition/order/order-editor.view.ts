@@ -204,7 +204,7 @@ function renderRestrictions(
 
 function renderPrivateNotes({ key, restrictionNotes }: NutritionCoachDraft): Markup {
   const label = 'Личная заметка тренера (столовая не видит)'
-  return html`<details class="is-last" data-keep="notes of ${key}" ${restrictionNotes && 'open'}>
+  return html`<details data-keep="notes of ${key}" ${restrictionNotes && 'open'}>
     <summary>${label}</summary>
     <textarea aria-label="${label}" data-nutrition-restrictions rows="3" maxlength="${MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH}" placeholder="Контекст только для тренера">${restrictionNotes}</textarea>
   </details>`
@@ -238,7 +238,7 @@ function renderNewMeal(key: string): Markup {
 
 function renderConfirmations(draft: NutritionCoachDraft): Markup {
   const { allergensConfirmed, recipesConfirmed, restrictionsConfirmed } = draft
-  return html`<fieldset class="is-last">
+  return html`<fieldset>
     <legend>Проверка тренера перед отправкой</legend>
     ${renderNutritionDraftCheckbox('restrictions', 'Ограничения спортсмена сверены', restrictionsConfirmed)}
     ${renderNutritionDraftCheckbox('recipes', 'Рецептуры и их версии сверены', recipesConfirmed)}

@@ -6,12 +6,12 @@ import {
 } from '../../../lib/nutrition/day/personal-plan'
 import { nutritionWeekDates } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
 import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
 import type { PersonalNutritionWeekUi } from '../nutrition-ui'
+import { renderNutritionAthletePicker } from '../title-picker.view'
 
 export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutritionWeekUi): Markup {
   const { user } = state.session
@@ -26,12 +26,9 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
 
   const startDate = week.startDate ?? state.selectedDayDate
   return html`<div class="stack" data-nutrition-personal-week>
-    <section class="fields has-date" aria-label="Выбор недели">
-      <label class="date-button"><span class="visually-hidden">Начало недели</span> <input type="date" value="${startDate}" ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
-      ${
-        isCoach &&
-        html`<label><span class="visually-hidden">Спортсмен</span> <select ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
-      }
+    <section class="${isCoach && 'chip-line'}" aria-label="Выбор недели">
+      ${isCoach && renderNutritionAthletePicker(state, athleteId, html`${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete`)}
+      <label class="${isCoach ? 'date-button' : 'is-inline'}"><span class="${isCoach && 'visually-hidden'}">Начало недели</span> <input type="date" value="${startDate}" ${disableWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
     </section>
     ${renderDayStrip(
       'Назначенное питание по дням',

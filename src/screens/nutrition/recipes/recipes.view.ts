@@ -6,6 +6,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNoNutritionDay } from '../day/empty-day.view'
 import type { NutritionRecipeCatalogView, NutritionUiState } from '../nutrition-ui'
+import { renderTitlePicker } from '../title-picker.view'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
@@ -35,10 +36,15 @@ export function renderNutritionRecipeCatalogScreen(
   const isLoading = loadingCanteenId === canteen.id
   const isBusy = isMutating || isLoading
   const isLocked = isBusy || isReadOnlyCatalog(isOnline, nutritionUi, canteen.id)
-  return html`<section class="fields has-figure" aria-label="Каталог рецептур">
-      <label><span class="visually-hidden">Столовая</span><select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
-        ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
-      )}</select></label>
+  return html`<section class="chip-line" aria-label="Каталог рецептур">
+      ${renderTitlePicker(
+        'Столовая',
+        canteen.name,
+        html`data-nutrition-recipe-canteen ${isMutating && 'disabled'}`,
+        html`${canteens.map(
+          ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
+        )}`,
+      )}
       <p class="${isOnline && view?.source === 'network' ? 'visually-hidden' : 'muted is-last'}">${view && describeSource(view)}</p>
       <button class="text-action" type="button" data-nutrition-recipes-refresh="${canteen.id}" ${(isBusy || !isOnline) && 'disabled'}>${isLoading ? 'Загрузка…' : 'Обновить каталог'}</button>
     </section>

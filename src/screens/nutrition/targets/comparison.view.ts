@@ -28,7 +28,7 @@ export function renderNutritionDailyComparison({
   target,
 }: NutritionDailyComparison): Markup {
   return html`<details data-keep="comparison" data-nutrition-daily-comparison>
-    <summary><span><span class="visually-hidden">Сопоставление</span> Цель · меню · факт</span></summary>
+    <summary><span>Сопоставление <span class="visually-hidden">Цель · меню · факт</span></span></summary>
     <p class="muted">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
     <div class="rows">${getSetNutrients(target).map(
       ({

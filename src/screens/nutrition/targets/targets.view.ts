@@ -44,7 +44,7 @@ export function renderCoachNutritionDailyTarget(
     ${
       isPublished
         ? html`${renderNutritionDailyTargetValues(current.values)}
-          <div>${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>`
+          <div class="folds">${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>`
         : html`${renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}${actions}${outcome}`
     }
   </article>`

@@ -14,13 +14,13 @@ import {
 import { formatCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
-import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
 import { disableWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
 import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderRestrictionGaps } from '../restriction-gaps.view'
+import { renderNutritionAthletePicker } from '../title-picker.view'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { describeChangedDays } from './changed-days'
 import { renderNutritionWeekDay } from './week-day.view'
@@ -54,7 +54,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
     ${!week.loading && renderRestrictionGaps(week, workspace)}
     ${renderUndecidedDays(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
-    ${renderZelmorNutritionExamples()}
+    ${renderZelmorNutritionExamples({ isLast: true })}
     ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
     ${
       isWeekMissing(week) &&
@@ -88,12 +88,8 @@ function renderWeekSelection(
   // Opens the section if the week could not be loaded, because it contains the refresh button.
   const canTryAgain = state.isOnline && isWeekMissing(week)
   const canteen = canteens.find(({ id }) => id === canteenId)
-  const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
   return html`<section class="stack" aria-label="Выбор недели">
-    <label><span class="visually-hidden">Спортсмен</span> <select ${lock} data-nutrition-week-athlete>
-      ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
-      ${renderAthleteSelectOptions(state, athleteId)}
-    </select></label>
+    ${renderNutritionAthletePicker(state, athleteId, html`${lock} data-nutrition-week-athlete`)}
     <details data-keep="choice of the week ${String(canTryAgain)}" ${canTryAgain && 'open'}>
       <summary><span>${formatShortDate(dates[0])} – ${formatShortDate(dates[6])} <small class="muted">${canteen?.name}</small></span></summary>
       <div class="stack">

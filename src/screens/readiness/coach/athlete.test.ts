@@ -45,7 +45,7 @@ it('shows the latest readiness entry, and a warning if it is not today’s', () 
   )
   expect(readTexts('.readiness-card.is-stale .readiness-conclusion')).toHaveLength(1)
   // Today's entry is not loaded yet.
-  const readContext = () => readTexts('.readiness-summary > .muted')
+  const readContext = () => readTexts('.readiness-summary .muted')
   expect(readContext()).toEqual(['10 мар. 2026 г. · Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readContext()).toEqual([expect.stringContaining('No check-in for today')])
@@ -81,12 +81,7 @@ it('says that there are no entries only after the day has been loaded', () => {
 it('shows up to four charts in the order in which the coach has selected them', () => {
   const app = openAthlete({})
   toggleMetric('painLevel')
-  expect(readTexts('.metric-chart .card-head p:first-child')).toEqual([
-    'Готовность',
-    'Пульс покоя',
-    'Вес',
-    'Боль',
-  ])
+  expect(readTexts('.metric-chart p:first-child')).toEqual(['Готовность', 'Пульс покоя', 'Вес', 'Боль'])
   expect(document.querySelectorAll('[data-coach-readiness-chart-metric]:disabled')).toHaveLength(4)
 
   const fifth = document.querySelector<HTMLInputElement>('[data-coach-readiness-chart-metric]:disabled')

@@ -2,6 +2,7 @@ import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
+import { isTodayStillOpen } from '../../../lib/training/day/execution-status'
 import {
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
@@ -49,6 +50,8 @@ export function renderCoachAthleteDayBrief(
   const { coachNote, summary } = dayData
   const status = describeDayStatus(state, dayData)
   const isOutcomeLoaded = isOutcomeKnown(state, dayData)
+  // Only a day with results has a conclusion in its heading.
+  const isStillOpen = isOutcomeLoaded && isTodayStillOpen(summary, selectedDayDate)
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
@@ -56,28 +59,28 @@ export function renderCoachAthleteDayBrief(
       <div>
         <p class="kicker visually-hidden">День спортсмена</p>
         <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
-        <p>${status.toLowerCase()}</p>
+        <p class="${isStillOpen && 'visually-hidden'}">${status.toLowerCase()}</p>
       </div>
-      ${isOutcomeLoaded && html`<strong class="card-figure">${completion}</strong>`}
+      ${isOutcomeLoaded && html`<strong class="card-figure ${isStillOpen && 'visually-hidden'}">${completion}</strong>`}
     </header>
     ${
       isOutcomeLoaded &&
       html`<dl class="rows">
         ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary), { isValueHidden: summary.planCount === 1 })}
-        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), { isValueHidden: true })}
-        ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
+        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion), { isValueHidden: !isStillOpen, isDetailHidden: isStillOpen })}
+        ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary), { isDetailHidden: isStillOpen })}
       </dl>`
     }
     <p class="muted">Комментарий: ${coachNote}</p>
   </section>`
 }
 
-/** Renders a row of the day. Its value can be hidden if the large figure or the detail says the same. */
+/** Renders a row of the day. Hide its value or its detail if the card also shows the same fact elsewhere. */
 function renderCoachAthleteBriefMetric(
   label: string,
   value: string,
   detail: string,
-  { isValueHidden = false } = {},
+  { isDetailHidden = false, isValueHidden = false } = {},
 ): Markup {
-  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueHidden && 'visually-hidden'}">${value}</span> <small>${detail}</small></dd></div>`
+  return html`<div class="row"><dt>${label}</dt> <dd><span class="${isValueHidden && 'visually-hidden'}">${value}</span> <small class="${isDetailHidden && 'visually-hidden'}">${detail}</small></dd></div>`
 }

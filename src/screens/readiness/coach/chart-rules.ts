@@ -27,8 +27,8 @@ export function getCoachReadinessChartScale(
 }
 
 /**
- * Decides which points get a label. With more than 15 points, labels would overlap, so only every second or
- * third point and the last one get a label.
+ * Decides which values are in the document of a chart. With more than 15 points, these are the last value and
+ * every second or third one.
  */
 export function shouldRenderCoachMetricValueLabel(
   index: number,

@@ -11,6 +11,7 @@ import {
   formatCoachReadinessMetricTrend,
   getCoachReadinessChartScale,
   getCoachReadinessMetricTrendClass,
+  shouldRenderCoachMetricValueLabel,
 } from './chart-rules'
 import { placeValueLabels } from './value-labels'
 
@@ -22,6 +23,7 @@ const BOTTOM_MARGIN = 18
 const WITH_LABELS = { height: 132, top: 28 }
 const WITHOUT_LABELS = { height: 116, top: 14 }
 const LAST_DATE_X = 248
+const DATES_HEIGHT = 12
 
 export interface MetricPoint {
   entry: Pick<ReadinessEntry, 'entryDate'>
@@ -30,12 +32,13 @@ export interface MetricPoint {
 
 /**
  * Renders the latest value of a metric, its change since the first entry, and a line chart. `entries` must be
- * sorted by date, oldest first.
+ * sorted by date, oldest first. Set `isValueShown` if the screen shows the latest value above the charts.
  */
 export function renderCoachReadinessMetricChart(
   entries: readonly ReadinessEntry[],
   metric: CoachReadinessChartMetric,
   athlete: CoachAthlete | null,
+  isValueShown = false,
 ): Markup {
   const definition = COACH_READINESS_CHART_DEFINITIONS[metric]
   const { label, lineClass, reference, unit } = definition
@@ -46,7 +49,7 @@ export function renderCoachReadinessMetricChart(
   const [first, last] = [points[0], points.at(-1)]
   if (!first || !last) {
     return html`<article class="metric-chart ${lineClass}">
-      <header class="card-head">
+      <header>
         <p>${label}</p>
         <span class="chip is-watch">нет данных</span>
         <p>Спортсмен ещё не отправлял этот показатель.</p>
@@ -59,14 +62,12 @@ export function renderCoachReadinessMetricChart(
     definition,
   )
   return html`<article class="metric-chart ${lineClass}">
-    <header class="card-head">
-      <div>
-        <p>${label}</p>
-        <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
-          unit && html`<span class="unit">${unit}</span>`
-        }</strong>
-        <p><span class="visually-hidden">${formatDate(last.entry.entryDate)} ·</span> ${points.length} замеров</p>
-      </div>
+    <header>
+      <p>${label}</p>
+      <strong class="figure ${isValueShown && 'visually-hidden'}">${formatCoachReadinessAxisValue(last.value, definition)} ${
+        unit && html`<span class="unit">${unit}</span>`
+      }</strong>
+      <small><span class="visually-hidden">${formatDate(last.entry.entryDate)} ·</span> ${points.length} замеров</small>
       <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
         delta,
         definition,
@@ -97,6 +98,13 @@ export function renderCoachReadinessMetricSvg(
     y: toY(toFraction(tick)),
     text: formatCoachReadinessAxisValue(tick, definition),
   }))
+  const labels = definition.hasValueLabels ? placeValueLabels(positions, ticks, height - DATES_HEIGHT) : []
+  // The values of other points are in the document, but not visible.
+  const hiddenValues = positions.filter(
+    (_, index) =>
+      shouldRenderCoachMetricValueLabel(index, positions.length, definition) &&
+      !labels.some(label => label.index === index),
+  )
   const referenceY = referenceValue === null ? null : toY(toFraction(referenceValue))
   return html`<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="График ${definition.label.toLowerCase()}">
     ${ticks.map(
@@ -106,11 +114,14 @@ export function renderCoachReadinessMetricSvg(
     ${referenceY !== null && referenceY >= top && referenceY <= bottom && renderHorizontalLine('chart-reference', referenceY)}
     <polygon class="chart-area" points="${line} ${positions.at(-1)?.x.toFixed(1)},${bottom} ${LEFT},${bottom}"/>
     <polyline class="chart-line" points="${line}"/>
-    ${positions.map(({ x, y }) => html`<circle class="chart-dot" cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="3.7"/>`)}
-    <g class="chart-values">${placeValueLabels(positions, ticks, definition).map(
-      ({ anchor, text, x, y }) =>
-        html`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}" text-anchor="${anchor}">${text}</text>`,
-    )}</g>
+    ${positions.map(
+      ({ x, y }, index) =>
+        html`<circle class="chart-dot ${labels.some(label => label.index === index) && 'is-labeled'}" cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="3.7"/>`,
+    )}
+    <g class="chart-values">
+      ${labels.map(({ text, x, y }) => html`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${text}</text>`)}
+      ${hiddenValues.map(({ text }) => html`<text class="visually-hidden">${text}</text>`)}
+    </g>
     <text class="chart-axis" x="${LEFT}" y="${height - 2}">${formatShortDate(points[0]?.entry.entryDate)}</text>
     <text class="chart-axis" x="${LAST_DATE_X}" y="${height - 2}">${formatShortDate(points.at(-1)?.entry.entryDate)}</text>
   </svg>`

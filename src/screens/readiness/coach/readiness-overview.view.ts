@@ -66,16 +66,25 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"
   >
-    <header class="readiness-summary ${isOverruled && 'is-overruled'}">
-      <p class="kicker">Готовность</p>
-      <h3 class="visually-hidden">${readinessCopy[readinessLocale()].indicators}</h3>
-      <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'visually-hidden'}">· ${context}</span></p>
+    <header class="card-head readiness-summary ${isOverruled && 'is-overruled'}">
+      <div>
+        <p class="kicker">Готовность</p>
+        <h3 class="visually-hidden">${readinessCopy[readinessLocale()].indicators}</h3>
+        ${renderRecommendation(latest, isStale)}
+        <p class="muted">${formatDate(latest.entryDate)} <span class="${hasNothingToAdd && 'visually-hidden'}">· ${context}</span></p>
+      </div>
       ${renderScoreRing(toNumberOrNull(latest.score))}
-      ${renderRecommendation(latest, isStale)}
     </header>
+    <div class="latest-values">${renderLatestValues(latest, metrics)}</div>
+    ${metrics.map(metric =>
+      renderCoachReadinessMetricChart(
+        entries,
+        metric,
+        athlete,
+        metric === 'readiness' && toNumberOrNull(latest.score) !== null,
+      ),
+    )}
     ${renderCoachReadinessChartSettings(metrics, period)}
-    ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
-    <div class="tiles">${renderLatestValues(latest, metrics)}</div>
   </section>`
 }
 
@@ -92,7 +101,7 @@ function renderRecommendation(entry: ReadinessEntry, isStale: boolean): Markup {
   return html`<p class="readiness-conclusion">${text} <span class="visually-hidden">${note}</span></p>`
 }
 
-/** Renders the latest values as tiles. Shows "-" without a unit for an answer that is missing. */
+/** Renders the latest values as rows. Shows "-" without a unit for an answer that is missing. */
 function renderLatestValues(entry: ReadinessEntry, metrics: readonly CoachReadinessChartMetric[]): Markup[] {
   // True if a chart already shows this value in its header. The tile is then only for screen readers.
   const isCharted = (metric: 'restingHr' | 'bodyWeight' | 'sleepHours' | 'painLevel') =>
@@ -133,7 +142,7 @@ function renderCoachAthleteReadinessFact(
   detail: string,
   isCharted: boolean,
 ): Markup {
-  return html`<article class="tile ${isCharted && 'visually-hidden'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+  return html`<article class="tile is-row ${isCharted && 'visually-hidden'}"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
 }
 
 function formatMeasure(value: unknown, unit: string): MarkupValue {

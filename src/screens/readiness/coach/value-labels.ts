@@ -1,58 +1,90 @@
-import type { CoachReadinessChartDefinition } from './chart-definitions'
-import { shouldRenderCoachMetricValueLabel } from './chart-rules'
-
 interface PositionedText {
   x: number
   y: number
   text: string
 }
 
-interface ValueLabel extends PositionedText {
-  anchor: 'start' | 'middle' | 'end'
+export interface ValueLabel extends PositionedText {
+  /** The index of the labeled point. */
+  index: number
 }
 
-/** Limits for the labels, so that they stay inside the SVG. */
+/** Limits for the centers of the labels, so that they stay between the axis and the edge of the SVG. */
 const FIRST_X = 42
 const LAST_X = 282
-const TOP = 11
-const ABOVE_POINT = 8
 /** The width of a digit in a wide font. */
 const DIGIT_WIDTH = 7
 const POINT_WIDTH = 3
-const LINE_HEIGHT = 10
+const TEXT_HEIGHT = 8
+const GAP = 5
 
-/** Returns the labels above their points. Leaves out labels that would cover the axis or a newer label. */
+/**
+ * Returns labels for the first, lowest, highest and latest value. Each label is above or below the line, on the
+ * side that is closer to its point. Leaves out labels that would cover another label, the axis or the dates,
+ * which begin at `datesTop`.
+ */
 export function placeValueLabels(
   points: readonly PositionedText[],
   ticks: readonly Omit<PositionedText, 'x'>[],
-  definition: Pick<CoachReadinessChartDefinition, 'hasValueLabels'>,
+  datesTop: number,
 ): ValueLabel[] {
-  const occupiedBoxes = ticks.map(({ text, y }) => getBox({ anchor: 'start', text, x: 0, y: y + 3 }))
-  const labels: ValueLabel[] = []
-  for (const [index, point] of [...points.entries()].reverse()) {
-    if (!shouldRenderCoachMetricValueLabel(index, points.length, definition)) continue
-    const label = placeLabel(point)
-    const box = getBox(label)
-    if (occupiedBoxes.some(other => isOverlapping(box, other))) continue
-    occupiedBoxes.push(box)
-    labels.unshift(label)
-  }
-  return labels
+  const heights = points.map(({ y }) => y)
+  // The most important label is the first, because it gets its place before the others.
+  const indexes = [
+    points.length - 1,
+    0,
+    heights.indexOf(Math.min(...heights)),
+    heights.indexOf(Math.max(...heights)),
+  ]
+  const occupiedBoxes = ticks.map(({ text, y }) => getBox({ text, x: getWidth(text) / 2, y: y + 3 }))
+  return [...new Set(indexes)].flatMap(index => {
+    const label = listLabelPositions(points, index).find(
+      position => position.y < datesTop && !occupiedBoxes.some(box => isOverlapping(box, getBox(position))),
+    )
+    if (label) occupiedBoxes.push(getBox(label))
+    return label ? [{ ...label, index }] : []
+  })
 }
 
-function placeLabel({ text, x, y }: PositionedText): ValueLabel {
-  const anchor = x < FIRST_X ? 'end' : x > LAST_X ? 'start' : 'middle'
-  return { anchor, text, x: Math.min(Math.max(x, FIRST_X), LAST_X), y: Math.max(TOP, y - ABOVE_POINT) }
+/** Returns the positions above and below the line, the one closer to the point first. */
+function listLabelPositions(points: readonly PositionedText[], index: number): PositionedText[] {
+  const point = points[index]
+  if (!point) return []
+  const { text } = point
+  const x = Math.min(Math.max(point.x, FIRST_X), LAST_X)
+  const { left, right } = getBox({ text, x, y: 0 })
+  const lineHeights = [
+    point.y,
+    ...points.filter(other => other.x > left && other.x < right).map(({ y }) => y),
+    ...points.slice(1).flatMap((end, previous) => {
+      const start = points[previous] ?? end
+      return [left, right]
+        .filter(edge => edge > start.x && edge < end.x)
+        .map(edge => start.y + ((end.y - start.y) * (edge - start.x)) / (end.x - start.x))
+    }),
+  ]
+  const above = Math.min(...lineHeights) - GAP
+  const below = Math.max(...lineHeights) + GAP + TEXT_HEIGHT
+  const positions = [above, below].map(y => ({ text, x, y }))
+  return point.y - above <= below - TEXT_HEIGHT - point.y ? positions : positions.reverse()
 }
 
-function getBox({ anchor, text, x, y }: ValueLabel) {
-  const width = text.replace('.', '').length * DIGIT_WIDTH + (text.includes('.') ? POINT_WIDTH : 0)
-  const left = { start: x, middle: x - width / 2, end: x - width }[anchor]
-  return { left, right: left + width, y }
+function getWidth(text: string): number {
+  return text.replace('.', '').length * DIGIT_WIDTH + (text.includes('.') ? POINT_WIDTH : 0)
+}
+
+function getBox({ text, x, y }: PositionedText) {
+  const width = getWidth(text)
+  return { left: x - width / 2, right: x + width / 2, top: y - TEXT_HEIGHT, bottom: y }
 }
 
 type Box = ReturnType<typeof getBox>
 
 function isOverlapping(box: Box, other: Box): boolean {
-  return box.left < other.right && other.left < box.right && Math.abs(box.y - other.y) < LINE_HEIGHT
+  return (
+    box.left < other.right &&
+    other.left < box.right &&
+    box.top < other.bottom + 1 &&
+    other.top < box.bottom + 1
+  )
 }

@@ -42,7 +42,6 @@ export function renderCalendarScreen(
   }
   const plans = getCompetitionPlansForAthlete(state, athleteId)
   const competitions = getPlannedCompetitions(state, plans)
-  const nextId = getNextCompetitionPlan(plans)?.competitionId
   const isLoaded = areCompetitionsLoaded(state, athleteId)
   const counts =
     isLoaded || competitions.length > 0
@@ -54,11 +53,7 @@ export function renderCalendarScreen(
     ${
       competitions.length === 0
         ? renderEmptyOrNotLoaded(state, isLoaded, 'Календарь пуст', 'Обновите данные с сервера.')
-        : html`<div class="card rows starts">${competitions
-            .slice(0, MAX_SHOWN_COMPETITIONS)
-            .map(competition =>
-              renderCompetition(competition, plans, isCoach, competition.id === nextId),
-            )}</div>`
+        : renderCompetitions(competitions.slice(0, MAX_SHOWN_COMPETITIONS), plans, isCoach)
     }
     ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
 }
@@ -88,6 +83,29 @@ export function renderCompetitionResultForm(
 }
 
 /**
+ * Renders the past competitions, then the coming ones. The list is sorted by date for screen readers, but
+ * people see the coming competitions first.
+ */
+function renderCompetitions(
+  competitions: readonly Competition[],
+  plans: readonly CompetitionPlan[],
+  isCoach: boolean,
+): Markup {
+  const nextId = getNextCompetitionPlan(plans)?.competitionId
+  const isPast = ({ id, startDate }: Competition) => startDate < todayValue() && id !== nextId
+  const past = competitions.filter(isPast)
+  const coming = competitions.filter(competition => !isPast(competition))
+  const renderRows = (shown: readonly Competition[]) =>
+    html`<div class="card rows">${shown.map(competition =>
+      renderCompetition(competition, plans, isCoach, competition.id === nextId),
+    )}</div>`
+  return html`<div class="stack starts">
+    ${past.length > 0 && html`<section class="stack is-past"><h3 class="section-head">Прошедшие</h3>${renderRows(past)}</section>`}
+    ${coming.length > 0 && renderRows(coming)}
+  </div>`
+}
+
+/**
  * Renders one competition. The countdown uses the start date of the athlete's own plan, which can differ from
  * the first day of the competition.
  */
@@ -98,7 +116,7 @@ function renderCompetition(
   isNext: boolean,
 ): Markup {
   const plan = plans.find(({ competitionId }) => competitionId === id)
-  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}${isNext ? ' is-next' : ''}`
+  const state = `is-linked${isNext ? ' is-next' : ''}`
   const content = html`${renderDateBadge(startDate)}
     <span>
       <span class="visually-hidden">${formatDate(startDate)}</span>

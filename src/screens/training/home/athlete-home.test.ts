@@ -76,7 +76,7 @@ it("shows the readiness score, the completed part of the training and the coach'
   expect(card.querySelector('.readiness-yellow .card-figure')?.textContent).toBe('74')
   expect(text).toMatch(/^Сегодня Частично 11 мар\. 2026 г\. · выполнение 1\/2 74/)
   expect(text).toMatch(/74 · Обсудить снижение нагрузки Выраженная усталость Выполнение 1\/2 частично/)
-  expect(text).toMatch(/Снизить нагрузку\. Выраженная усталость\. Без спарринга/)
+  expect(text).toMatch(/Снизить нагрузку\. Выраженная усталость\. А Асель Без спарринга/)
   expect(card.querySelectorAll('.readiness-factor-row.is-neutral')).toHaveLength(3)
 })
 
@@ -89,6 +89,16 @@ it.each([
   expect(card.querySelector('.readiness-overview small')?.classList.contains('visually-hidden')).toBe(
     isHidden,
   )
+})
+
+it.each([
+  ['all data', readDay(TODAY)],
+  ['everything except the readiness', omitReadiness(readDay(TODAY))],
+])('shows "0/1" instead of "not done" before the training, after loading %s', (_name, trainingCoverage) => {
+  const card = renderCard({ assignedPlans: [planOf([blockOf('strength')])], trainingCoverage })
+  for (const hidden of card.querySelectorAll('.visually-hidden')) hidden.remove()
+  expect(readText(card)).toContain('0/1')
+  expect(readText(card)).not.toMatch(/не выполнено/i)
 })
 
 it('names the open block if all exercises are done but a block without exercises is not', () => {
@@ -159,6 +169,10 @@ it("asks for today's readiness answers if there are none, and shows the trend of
     /готовность не заполнена заполни готовность до тренировки Выполнение - нет тренировки.*Готовность нет записи/,
   )
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
+  expect([...card.querySelectorAll('button')].map(({ dataset }) => dataset['screen'])).toEqual([
+    'readiness',
+    'results',
+  ])
 })
 
 it('shows "loading" and asks for nothing until the day is loaded', () => {
@@ -171,6 +185,10 @@ it('shows the number of days until the next competition', () => {
   setMarkup(root, renderAthleteNextStartCard(start))
   expect(readText(root)).toContain('11 мар. 2026 г. · через 0 дн.')
 })
+
+function omitReadiness(coverage: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(Object.entries(coverage).filter(([key]) => !key.includes('readiness')))
+}
 
 function readText(element: HTMLElement): string {
   return (element.textContent ?? '').replace(/\s+/g, ' ').trim()

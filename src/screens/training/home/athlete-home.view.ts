@@ -15,14 +15,17 @@ import {
   formatReadinessStatus,
   getReadinessPriorityRows,
   getRecentReadinessEntriesForAthlete,
+  hasScore,
 } from '../../../lib/readiness/readiness-day'
 import { restrictsTraining } from '../../../lib/readiness/readiness-policy-texts'
 import { mobileReadinessReasonLabels } from '../../../lib/readiness/readiness-state'
+import { formatAthleteInitials } from '../../../lib/text'
 import {
   daysUntil,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions/competitions'
+import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { describeOpenBlockCount, formatCompletion } from '../../../lib/training/day/execution-texts'
 import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
@@ -83,8 +86,8 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   // athlete can still answer today's questions.
   const canShowReadiness = !canLoad(state) || isDayLoaded(state, athleteId, date, 'readiness')
   const cancelledNames = renderCancelledSessions(plans)
-  const cancelled = summary.sessionCount > 0 && cancelledNames
-  const isMissing = !readinessEntry && !isReadinessPending
+  const isWholeDayCancelled = cancelledNames !== null && summary.sessionCount === 0
+  const isMissing = canShowReadiness && !readinessEntry && !isReadinessPending
   const overview =
     (canShowReadiness || readinessEntry || isReadinessPending) &&
     (arePlansLoaded || !canLoad(state)) &&
@@ -93,29 +96,40 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
       isOutcomeKnown: isKnown,
       isContactStopped: getActiveContactStops(state, date).length > 0,
     })
-  // Hides the heading if the overview contains the same information. The overview doesn't show that all
-  // sessions are cancelled, so the heading stays in this case.
-  const isRepeated = overview && isKnown && (cancelled || !cancelledNames)
-  const repeated = isRepeated && 'visually-hidden'
+  // Shows the status only if the completion doesn't say the same. A day that isn't over is never "not done" in
+  // the heading.
+  const isStatusShown = !isKnown || isWholeDayCancelled
+  const isCompletionShown = !isStatusShown && !overview
+  const isHeadShown = isStatusShown || isCompletionShown || cancelledNames !== null
   return html`<article class="card readiness-card home-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
-    <header class="card-head ${!cancelled && repeated}">
+    <header class="card-head ${!isHeadShown && 'visually-hidden'}">
       <div>
-        <p class="kicker ${repeated}">${formatDayRelativeLabel(date)}</p>
-        <h3 class="${repeated}">${status}</h3>
-        <p class="${repeated}">${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
-        ${cancelled}
+        <p class="visually-hidden">${formatDayRelativeLabel(date)}</p>
+        <h3 class="${!isStatusShown && 'visually-hidden'}">${status}</h3>
+        <p class="${!isCompletionShown && 'visually-hidden'}">${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+        ${!isWholeDayCancelled && cancelledNames}
       </div>
       <strong class="card-figure visually-hidden">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${overview}
     ${renderLatestCoachEntry(state, athleteId, date)}
-    <div class="actions">
-      <button class="${isMissing ? 'secondary-action' : 'primary-action'}" type="button" data-screen="results">Открыть выполнение</button>
-      <button class="${isMissing ? 'primary-action' : 'secondary-action'}" type="button" data-screen="readiness" ${isMissing && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
-    </div>
+    <div class="actions">${renderActions(isMissing)}</div>
   </article>`
+}
+
+/**
+ * Renders the next step first: the readiness questions if today's answers are missing, otherwise the training.
+ */
+function renderActions(isReadinessMissing: boolean): Markup {
+  return isReadinessMissing
+    ? html`
+      <button class="primary-action" type="button" data-screen="readiness" data-screen-part="[data-readiness-form] summary">Заполнить готовность</button>
+      <button class="secondary-action" type="button" data-screen="results">Открыть выполнение</button>`
+    : html`
+      <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
+      <button class="secondary-action" type="button" data-screen="readiness">Заполнить готовность</button>`
 }
 
 /** Renders the athlete's readiness, how much of today's training is done, and an advice for the day. */
@@ -128,12 +142,13 @@ export function renderAthleteTodayReadinessOverview(
   const { blockCount, exerciseCount } = summary
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const totalCount = exerciseCount || blockCount
+  const detail = blockCount > 0 ? describeDayCompletion(summary) : 'нет тренировки'
   const readinessEntry = getValidReadiness(dayData, isReadinessPending)
   // Doesn't ask the athlete again for answers that are still in the queue.
   const isMissing = !readinessEntry && !isReadinessPending
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, MAX_SHOWN_FACTORS) : []
   const trend =
-    readinessEntries.length > 0 &&
+    readinessEntries.some(hasScore) &&
     html`<div>
       <div class="visually-hidden">${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}</div>
       ${renderReadinessTrendDots(readinessEntries)}
@@ -143,9 +158,9 @@ export function renderAthleteTodayReadinessOverview(
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
-    <div class="readiness-overview">
+    <div class="stack readiness-overview">
       <div class="tile is-text">
-        <span class="${readinessEntry && 'visually-hidden'}">${readinessCopy[readinessLocale()].today}</span>
+        <span class="${(readinessEntry || isMissing) && 'visually-hidden'}">${readinessCopy[readinessLocale()].today}</span>
         ${
           readinessEntry
             ? html`
@@ -155,26 +170,26 @@ export function renderAthleteTodayReadinessOverview(
             : isMissing
               ? html`
               <strong><span>готовность не заполнена</span></strong>
-              <small>заполни готовность до тренировки</small>`
+              <small class="visually-hidden">заполни готовность до тренировки</small>`
               : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_PENDING_MESSAGE : READINESS_PENDING_MESSAGE}</strong>`
         }
       </div>
       ${
         isOutcomeKnown &&
-        html`<div class="tile">
+        html`<div class="progress-line">
           <span>Выполнение</span>
-          <strong>${formatCompletion({ completedCount, totalCount })}</strong>
           ${totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
-          <small>${blockCount > 0 ? describeDayCompletion(summary) : 'нет тренировки'}</small>
+          <strong class="${totalCount === 0 && 'visually-hidden'}">${formatCompletion({ completedCount, totalCount })}</strong>
+          <small class="${detail === describeCount(completedCount, totalCount) && 'visually-hidden'}">${detail}</small>
         </div>`
       }
     </div>
     ${
       isMissing
-        ? html`<div class="stack">
+        ? html`<div class="${trend ? 'stack' : 'visually-hidden'}">
             <p class="kicker">${MISSING_ENTRY.label} <span class="visually-hidden">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
             ${trend}
-            <p class="muted">${formatAthleteTodayRecommendation(null)}</p>
+            <p class="visually-hidden">${formatAthleteTodayRecommendation(null)}</p>
           </div>`
         : html`
           ${trend}
@@ -222,8 +237,18 @@ function renderLatestCoachEntry(state: HomeState, athleteId: string, date: strin
   if (!latest || getUnacknowledgedContactStops(state, date).some(({ entry }) => entry === latest.entry))
     return null
   const { entry, isOfYesterday, response } = latest
+  const day = isOfYesterday && 'Вчера: '
   const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
-  return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
+  return html`<div class="coach-message">
+    <span class="initials" aria-hidden="true">${formatAthleteInitials(entry.coachName)}</span> <strong>${entry.coachName}</strong>
+    <p class="quote">${decision ? html`<small>${day}${decision}</small>` : day}${getCoachDiaryDisplayText(entry.notes)}</p>
+  </div>`
+}
+
+/** Returns the status that the completion, for example "0/9", already shows. */
+function describeCount(completedCount: number, totalCount: number): string {
+  const started = completedCount === totalCount ? 'completed' : 'partial'
+  return getExecutionDayStatusLabel(completedCount === 0 ? 'missed' : started).toLowerCase()
 }
 
 function describeDayCompletion({ completion, statusLabel }: PartialCoachDaySummary): string {

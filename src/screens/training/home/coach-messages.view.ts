@@ -46,7 +46,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
       <h2>Сообщения тренера</h2>
       <p class="visually-hidden">Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
     </header>
-    <section class="figure-line" aria-label="Сводка сообщений">
+    <section class="chip-line muted" aria-label="Сводка сообщений">
       <div class="${unreadCount > 0 && 'has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
       <div><strong>${format(answerCount)}</strong> <span>решений тренера</span></div>
       <div><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>
@@ -97,11 +97,11 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
       <h3>${sessionLabel}</h3>
       <span class="chip ${state}">${label}</span>
     </header>
-    <dl class="message-facts ${isPlanNamed && !response && 'visually-hidden'}">
+    <dl class="${isPlanNamed && !response && 'visually-hidden'}">
       <div class="${isPlanNamed && 'visually-hidden'}"><dt class="kicker">План</dt> <dd>${planLabel}</dd></div>
       ${
         response &&
-        html`<div><dt class="kicker">Решение тренера</dt> <dd>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</dd></div>`
+        html`<div><dt class="kicker">Решение тренера</dt> <dd><strong>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</strong></dd></div>`
       }
     </dl>
     <p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>

@@ -109,8 +109,8 @@ export function renderHistoricalPlanCard(
     <summary>${renderDateBadge(day.dayDate)}<span class="plan-history-day">
       <time class="visually-hidden" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
-      <small><span class="figure-part">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
       <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>
+      <small><span class="figure-part">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${
       isOpen && renderHistoricalPlanDetail(state, plan, plansUi)

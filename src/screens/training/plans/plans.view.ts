@@ -53,6 +53,9 @@ export function renderPlansScreen(
   const historyLabel = coverage
     ? formatHistoricalDayCountLabel(coverage.totalCount)
     : 'история загружается отдельно'
+  const historyCount = coverage?.totalCount ?? (history.length || '…')
+  // Only the number of days in local storage is missing in the title.
+  const isHistoryCountHidden = state.isOnline || coverage !== undefined
   const isHistory = plansUi.section === 'history'
   if (isHistory) extendToOpenedDays(history, plansUi)
   return html`
@@ -61,11 +64,11 @@ export function renderPlansScreen(
       true,
       'Планы',
       athlete,
-      html`<span class="visually-hidden">${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}</span>`,
+      html`${plans.length} ${formatAssignedDayCountLabel(plans.length)} <span class="${!coverage && 'visually-hidden'}">· ${historyLabel}</span>`,
     )}
     <div class="segmented" role="group" aria-label="Раздел планов">
-      ${renderSectionButton('current', `Текущие ${plans.length}`, plansUi)}
-      ${renderSectionButton('history', `История ${coverage?.totalCount ?? (history.length || '…')}`, plansUi)}
+      ${renderSectionButton('current', html`Текущие <span class="visually-hidden">${plans.length}</span>`, plansUi)}
+      ${renderSectionButton('history', html`История <span class="${isHistoryCountHidden && 'visually-hidden'}">${historyCount}</span>`, plansUi)}
     </div>
     ${
       isHistory
@@ -127,7 +130,7 @@ function extendToOpenedDays(history: readonly AssignedPlan[], plansUi: PlansUiSt
   )
 }
 
-function renderSectionButton(section: PlansSection, label: string, plansUi: PlansUiState): Markup {
+function renderSectionButton(section: PlansSection, label: Markup, plansUi: PlansUiState): Markup {
   const isShown = plansUi.section === section
   return html`<button type="button" aria-pressed="${String(isShown)}" data-mobile-plans-section="${section}">${label}</button>`
 }

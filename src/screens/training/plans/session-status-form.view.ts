@@ -14,7 +14,6 @@ export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: A
   const label = isCancelled ? copy.restore : copy.cancel
   const revision = session.statusRevision ?? 0
   return html`<details
-    class="${!isCancelled && 'danger-zone'}"
     data-session-status-action="${session.id}"
     data-session-status-revision="${revision}"
   >

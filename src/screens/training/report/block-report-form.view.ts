@@ -23,7 +23,14 @@ export interface BlockFormOptions extends DeviceWorkoutsOfDay {
   isLocked: boolean
   /** The version of the server's report on which this form is based, from `getReportVersion`. */
   knownVersion?: string
+  /**
+   * The ids of exercises and blocks that count as done only because of a device workout. Their checkboxes get a
+   * pale check mark until the athlete checks them.
+   */
+  doneByDevice?: readonly string[]
 }
+
+type RowOptions = Pick<BlockFormOptions, 'doneByDevice' | 'isLocked'>
 
 type CommonNotes = readonly (string | null | undefined)[]
 
@@ -62,7 +69,7 @@ export function renderExecutionExerciseRow(
   exercise: AssignedExercise,
   exerciseResult: ExerciseResult | null,
   blockResult: ExecutionResult | null,
-  { isLocked }: Pick<BlockFormOptions, 'isLocked'>,
+  options: RowOptions,
   commonNotes: CommonNotes,
 ): Markup {
   const isDone = exerciseResult ? exerciseResult.completed : isCompletedWithoutExerciseRows(blockResult)
@@ -72,11 +79,11 @@ export function renderExecutionExerciseRow(
       name: `exercise${field.exercisePart}:${exercise.id}`,
       value: exerciseResult?.[field.valueName],
       placeholder: exercise[field.targetName],
-      isDisabled: isLocked,
+      isDisabled: options.isLocked,
     }),
   )
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
-    ${renderDoneCheckbox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
+    ${renderDoneCheckbox(`exerciseCompleted:${exercise.id}`, exercise, isDone, options)}
     ${renderAssignedPrescription(exercise, commonNotes)}
     ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`)}
   </div>`
@@ -86,13 +93,13 @@ export function renderExecutionExerciseRow(
 export function renderExecutionBlockFallbackRow(
   block: AssignedBlock,
   result: ExecutionResult | null,
-  { isLocked }: Pick<BlockFormOptions, 'isLocked'>,
+  options: RowOptions,
   commonNotes: CommonNotes,
 ): Markup {
   return html`<div class="execution-row">
-    ${renderDoneCheckbox('completed', block.name, result?.completed === true, isLocked)}
+    ${renderDoneCheckbox('completed', block, result?.completed === true, options)}
     ${renderAssignedPrescription(block, commonNotes)}
-    ${renderActualValues(block.id, renderBlockFallbackFields(result, isLocked))}
+    ${renderActualValues(block.id, renderBlockFallbackFields(result, options.isLocked))}
   </div>`
 }
 
@@ -104,8 +111,14 @@ export function renderBlockFallbackFields(result: ExecutionResult | null, isDisa
   return html`<div class="fields is-figures has-words">${fields}</div>`
 }
 
-function renderDoneCheckbox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
-  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
+function renderDoneCheckbox(
+  name: string,
+  item: Pick<AssignedBlock, 'id' | 'name'>,
+  isDone: boolean,
+  { doneByDevice, isLocked }: RowOptions,
+): Markup {
+  const isCounted = doneByDevice?.includes(item.id)
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isCounted && html`class="is-counted"`} ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(item.name)}</span></label>`
 }
 
 function renderActualValues(id: string, fields: Markup): Markup {

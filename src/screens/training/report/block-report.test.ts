@@ -91,7 +91,10 @@ it('shows a block as not part of the report if its session was reported without 
     stateOf({ executionResults: [resultOf('run', { notes })] }),
     planOf({ sessions: [session] }),
   )
-  setMarkup(document.body, html`<table>${facts.slice(1).map(renderExecutionBlockReadonly)}</table>`)
+  setMarkup(
+    document.body,
+    html`<table>${facts.slice(1).map(fact => renderExecutionBlockReadonly(fact))}</table>`,
+  )
   expect(document.body.textContent).toContain('не входит в отчёт')
   expect(document.body.textContent).not.toMatch(/Факт|Источник|отмет/)
 })

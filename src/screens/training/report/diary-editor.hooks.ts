@@ -55,16 +55,18 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     })
   }
 
-  let releasedCompletion: string | undefined
   for (const checkbox of findCompletionCheckboxes(session)) {
     checkbox.addEventListener('change', () => {
       const pressed = readPressedValues(diary, 'data-diary-completion')
       // Restores "modified" if the athlete has unchecked an exercise by mistake and checks it again. Otherwise
       // the session would be reported as done by plan.
       const isRestored =
-        pressed.length === 0 && releasedCompletion === 'modified' && isCompletionKnown(session)
+        pressed.length === 0 &&
+        diary.dataset['diaryReleasedCompletion'] === 'modified' &&
+        isCompletionKnown(session)
       if (!isRestored && !contradictsCompletion(pressed, checkbox)) return
-      releasedCompletion = pressed[0]
+      // Stored with the draft, because a render can replace the diary before the athlete checks it again.
+      diary.dataset['diaryReleasedCompletion'] = pressed[0] ?? ''
       keepInPlace(checkbox, () => {
         setPressed(diary, 'data-diary-completion', isRestored ? ['modified'] : [])
         updateAndSave()

@@ -127,6 +127,17 @@ test.each([
   },
 )
 
+it('restores the answer "modified" if the athlete checks the exercise again after a render', () => {
+  render()
+  press('modified')
+  find('[name="completed"]').click()
+  render()
+  expect(read()?.completion).toBe('partial')
+
+  find('[name="completed"]').click()
+  expect(read()?.completion).toBe('modified')
+})
+
 it('the answer "nothing" replaces all other answers about what got in the way, and returns when none of them is left', () => {
   render()
   press('fatigue')

@@ -71,6 +71,7 @@ export function renderAthleteSessionDiaryEditor(
       data-diary-known-version="${String(saved?.['knownVersion'] ?? getReportVersion(state, plan, session))}"
       data-diary-session-status-revision="${getCapturedDraftSessionRevision(saved, String(session.statusRevision ?? 0))}"
       data-diary-own-ticks="${String(saved?.['ownTicks'] ?? '')}"
+      data-diary-released-completion="${String(saved?.['releasedCompletion'] ?? '')}"
       data-diary-acknowledged-responses="${JSON.stringify(diary?.acknowledgedCoachResponseIds ?? [])}"
       data-diary-original-start="${diary?.actualStartedAt}">
       <header class="card-head">

@@ -3,7 +3,7 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
-import { getSessionExecution } from '../../../lib/training/day/block-executions'
+import { getSessionExecution, listDoneByDevice } from '../../../lib/training/day/block-executions'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import { formatWorkCount } from '../../../lib/training/plans/plan-rows'
@@ -71,8 +71,7 @@ export function renderAthleteExecutionSession(
   >
     <summary><span>
       <strong>${session.name}</strong>
-      <small>${formatWorkCount(session.blocks)}</small>
-      ${isExpected && html`<span class="chip ${status.tone}">${isArchived && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
+      <small>${formatWorkCount(session.blocks)}${isExpected && html` · <span class="chip ${status.tone}">${isArchived && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}</small>
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
@@ -126,7 +125,12 @@ function renderContent(
     report.isSaved || (card.isHistorical && isRefused)
       ? listReportedBlocks(state, plan, session, report)
       : session.blocks
-  const { isCorrected, status: outcome } = getSessionExecution(shownState, plan, session.id)
+  const {
+    blocks: executions,
+    isCorrected,
+    status: outcome,
+  } = getSessionExecution(shownState, plan, session.id)
+  const doneByDevice = executions.flatMap(listDoneByDevice)
   return html`
     ${isRemoved(plan) && (isQueued || !isHistorical) && html`<p class="note is-warning" role="status">Тренер убрал эту тренировку: выполнять её не нужно. Отчёт о том, что уже сделано, можно отправить.</p>`}
     ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
@@ -138,7 +142,7 @@ function renderContent(
       renderExecutionBlockForm(
         { block, plan, sessionId: session.id, sessionName: session.name },
         getExecutionResultForBlock(shownState, plan.id, block.id),
-        options,
+        { ...options, doneByDevice },
       ),
     )}
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}

@@ -28,8 +28,9 @@ import { describeNotLoaded, renderEmptyOrNotLoaded } from '../../common/not-load
 import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { NEWER_ANSWERS_PENDING_MESSAGE } from '../../readiness/readiness-trend.view'
+import { hasOpenCancelledSession } from '../cancelled-session.view'
 import { renderContactStops } from '../contact-stops.view'
-import { renderDayOptions } from '../day-select.view'
+import { renderDayPicker } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { hasReportDraft } from '../report/session-report-state'
@@ -69,6 +70,7 @@ export function renderAthleteExecutionScreen(
   )
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
   const hasOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
+    hasOpenCancelledSession(state, plan) ||
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
     )
@@ -110,9 +112,7 @@ export function renderAthleteExecutionDateFilter(
   selectedDate: string,
 ): Markup {
   return html`
-    <label><span class="visually-hidden">День тренировки</span>
-      <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
-    </label>
+    ${renderDayPicker('День тренировки', 'data-execution-date-filter', options, selectedDate)}
     <label class="date-button"><span class="visually-hidden">Открыть другую дату</span>
       <input type="date" value="${selectedDate}" data-athlete-execution-date>
     </label>

@@ -1,5 +1,5 @@
 import { getCoachAiReviewsForDay, getCoachDayAiReviewKey } from '../../../lib/coach-review/reviews'
-import { formatDate } from '../../../lib/dates'
+import { formatDate, todayValue } from '../../../lib/dates'
 import {
   formatDeviceHealthHeartRateDetail,
   formatDeviceHealthRestingHrValue,
@@ -10,8 +10,9 @@ import {
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
-import { getDayStatusClass } from '../../../lib/training/day/execution-status'
+import { getDayStatusClass, isTodayStillOpen } from '../../../lib/training/day/execution-status'
 import {
+  describeOpenBlockCount,
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
   formatCoachTodayLoadSource,
@@ -55,16 +56,17 @@ export function renderCoachExecutionReviewSummary(
   const { status } = dayData.summary
   const statusLabel = describeDayStatus(state, dayData)
   const isKnown = isOutcomeKnown(state, dayData)
+  const isStatusHidden = isKnown && isTodayStillOpen(dayData.summary, selectedDayDate)
   const isLoaded = isDayLoaded(state, athleteId, selectedDayDate, ...DAY_DATA_KINDS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
     <section class="card ${isKnown && 'has-day-figures'} ${status === 'no-plan' && 'is-empty'}">
-      <header class="card-head">
+      <header class="card-head ${isStatusHidden && 'visually-hidden'}">
         <p class="visually-hidden">Выбранный день</p>
         <h3 class="visually-hidden">${dayData.athleteName}</h3>
         <p class="visually-hidden">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
-        <span class="chip ${isKnown && getDayStatusClass(status, selectedDayDate)}">${statusLabel}</span>
+        <strong class="readiness-conclusion ${isKnown && getDayStatusClass(status, selectedDayDate)}">${statusLabel}</strong>
       </header>
       ${
         isKnown &&
@@ -94,8 +96,8 @@ export function renderCoachExecutionReviewSummary(
 }
 
 /**
- * Renders the values of a day: three are always visible, the others only while the section is open. Some of
- * the others stand between the three in the `<summary>`, where CSS hides them while the section is closed.
+ * Renders the values of a day. The most important ones are always visible, the others only while the section is
+ * open. Some of the others stand in the `<summary>`, where CSS hides them while the section is closed.
  * `notLoadedText` replaces the details of data that is not loaded yet.
  */
 function renderFigures(
@@ -103,29 +105,19 @@ function renderFigures(
   isLoaded: (part: DayDataKind) => boolean,
   notLoadedText: string,
 ): Markup {
-  const render = ({ detail, label, percent, tone, value }: Figure) =>
-    renderCoachExecutionReviewMetric(label, value, detail, percent, tone)
-  const { athleteId, date, deviceHealthSummary } = dayData
+  const { athleteId, date, deviceHealthSummary, summary } = dayData
   const deviceNotLoadedText = !deviceHealthSummary && !isLoaded('devices') ? notLoadedText : null
-  return html`<details class="day-figures" data-keep="figures ${athleteId} ${date}">
-    <summary class="tiles">${listDayFigures(dayData, isLoaded('readiness'), notLoadedText).map(render)}</summary>
-    <div>${listDeviceFigures(dayData, deviceNotLoadedText).map(render)}</div>
+  return html`<details class="day-figures ${getDayStatusClass(summary.status, date)}" data-keep="figures ${athleteId} ${date}">
+    <summary>${listDayFigures(dayData, isLoaded('readiness'), notLoadedText).map(renderFigure)}</summary>
+    <div>${listDeviceFigures(dayData, deviceNotLoadedText).map(renderFigure)}</div>
   </details>`
 }
 
-/** Renders a value as a row. With a `percent`, renders a tile with a meter instead. */
-export function renderCoachExecutionReviewMetric(
-  label: string,
-  value: string,
-  detail: string,
-  percent?: number,
-  tone = '',
-): Markup {
-  if (percent === undefined) {
-    return html`<p class="tile is-row">${label} <strong>${value}</strong> <small>${detail}</small></p>`
-  }
+function renderFigure({ className, detail, detailClass, label, percent, value }: Figure): Markup {
   const [, main = '', whole] = /^(.*?)(\s?\/.*)?$/.exec(value) ?? []
-  return html`<p class="tile ${tone}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
+  return html`<p class="tile is-row ${className}">${label} ${
+    percent ? html`<span class="meter" style="--value: ${percent}"></span>` : null
+  }<strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong> <small class="${detailClass}">${detail}</small></p>`
 }
 
 /** Renders the comments of the athlete and the coach about the day. */
@@ -168,49 +160,69 @@ interface Figure {
   label: string
   value: string
   detail: string
-  /** How full the meter is, from 0 to 100. Undefined for a value without a meter. */
+  /** How full the meter is, from 0 to 100. A value of 0 has no meter. */
   percent?: number
-  tone?: string
+  /** `is-first` is for the first value. `is-more` hides a value or its detail while the section is closed. */
+  className?: string | undefined
+  detailClass?: string | undefined
 }
 
 function listDayFigures(
-  { readinessEntry, restrictions = [], summary }: CoachDayData,
+  { date, readinessEntry, restrictions = [], summary }: CoachDayData,
   isReadinessLoaded: boolean,
   notLoadedText: string,
 ): Figure[] {
   const { actualLoad, answeredBlockCount, blockCount, completion, plannedLoad } = summary
+  const isBeforeTraining = answeredBlockCount === 0 && date >= todayValue()
+  // Until the athlete has trained, the readiness is more important than the completion. A reported pain is more
+  // important than both.
+  const isReadinessFirst = isBeforeTraining && readinessEntry !== null && restrictions.length === 0
   return [
-    { label: 'План', value: formatCoachTodayPlanCount(summary), detail: formatCoachTodayPlanNames(summary) },
+    {
+      label: 'План',
+      value: formatCoachTodayPlanCount(summary),
+      detail: formatCoachTodayPlanNames(summary),
+      className: 'is-more',
+    },
     {
       label: completion.unit === 'exercise' ? 'Упражнения' : 'Блоки',
       value: formatCompletion(completion),
       detail: formatExecutionDisplayBreakdown(completion),
       percent: getPercent(completion.completedCount, completion.totalCount),
+      className: isReadinessFirst || completion.totalCount === 0 ? undefined : 'is-first is-large',
+      detailClass: describeOpenBlockCount(completion) ? undefined : 'is-more',
     },
     {
       label: 'Нагрузка',
       value: `${formatLoadValue(actualLoad)} / ${formatLoadValue(plannedLoad)}`,
       detail: formatCoachTodayLoadDelta(summary),
       percent: getPercent(actualLoad, plannedLoad),
+      className: isBeforeTraining ? 'is-more' : undefined,
+      detailClass: summary.actualLoadIsEstimated ? undefined : 'is-more',
     },
     {
       label: 'Источник нагрузки',
       value: formatCoachTodayLoadSource(summary),
       detail: 'приоритет: факт спортсмена → устройство → оценка',
+      className: 'is-more',
     },
     {
       label: 'Полнота факта',
       value: formatCoachTodayLoadCompleteness(summary),
       detail: `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
+      className: 'is-more',
     },
     {
       label: 'Готовность',
       value: String(readinessEntry?.score ?? '-'),
       detail: describeReadinessOfDay(readinessEntry, isReadinessLoaded, notLoadedText),
-      percent: readinessEntry?.score ?? 0,
       // Doesn't color the score if the athlete has reported a pain, because a green score would look
       // harmless.
-      tone: restrictions.length > 0 ? '' : `readiness-${readinessEntry?.status ?? 'none'}`,
+      className:
+        readinessEntry && restrictions.length === 0
+          ? `readiness-${readinessEntry.status} ${isReadinessFirst ? 'is-first' : ''}`
+          : undefined,
+      detailClass: isReadinessFirst ? 'readiness-conclusion' : undefined,
     },
   ]
 }

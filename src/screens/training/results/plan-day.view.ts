@@ -3,6 +3,7 @@ import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dat
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
+import { getBlockExecutions, listDoneByDevice } from '../../../lib/training/day/block-executions'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
 import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/day/execution-texts'
@@ -35,6 +36,9 @@ interface PlanDay extends ExecutionPlanGroup {
   status: string
   isKnown: boolean
   isCancelled: boolean
+  /** True if a device workout counts for exercises that the athlete has not reported. */
+  isDoneByDevice: boolean
+  isOnlyPlan: boolean
 }
 
 /**
@@ -65,6 +69,10 @@ export function renderExecutionPlanGroup(
     status: describeDayStatus(state, outcome),
     isKnown: isOutcomeKnown(state, outcome),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
+    isDoneByDevice: getBlockExecutions(reported, assigned).some(
+      execution => execution.isActive && listDoneByDevice(execution).length > 0,
+    ),
+    isOnlyPlan: getAssignedPlansForDate(state, athleteId, plan.day.dayDate).length === 1,
   }
   const parts = canSubmitExecution ? renderAthleteDay(state, day, options) : renderCoachDay(state, day)
   return html`<details class="plan-day ${!canSubmitExecution && 'is-reported'}" ${isOpen && 'open'} data-execution-plan-group>
@@ -84,16 +92,21 @@ interface PlanDayParts {
 }
 
 function renderAthleteDay(state: SessionCardState, day: PlanDay, options: SessionCardOptions): PlanDayParts {
-  const { entries, isKnown, plan, summary } = day
+  const { entries, isDoneByDevice, isKnown, isOnlyPlan, plan, summary } = day
   const { dayDate, sessions } = plan.day
   const { completedCount, totalCount } = summary.completion
   const comment = entries.find(({ notes }) => !parseCoachDiaryResponse(notes)) ?? null
   const work = describeNoWork(day) ?? formatDayWork(day)
+  const isCounted = isKnown && totalCount > 0
   return {
-    head: html`<span class="day-progress">
-      ${formatDayRelativeLabel(dayDate)} <span class="visually-hidden">· ${formatDate(dayDate)}</span>
-      <small>${work} · ${describeCompletion(day)}</small>
-      ${isKnown && totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
+    head: html`<span class="progress-line">
+      <span>${formatDayRelativeLabel(dayDate)} <span class="visually-hidden">· ${formatDate(dayDate)}</span></span>
+      ${isCounted && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
+      <small><span class="${isCounted && isOnlyPlan && 'visually-hidden'}">${work} ·</span> ${
+        isCounted && isDoneByDevice
+          ? html`${formatCompletion(summary.completion)} <span class="visually-hidden">отмечено</span> с учётом часов`
+          : describeCompletion(day)
+      }</small>
     </span>`,
     sessions: html`
       ${renderAthleteCoachDayNote(comment)}
@@ -102,13 +115,15 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
 }
 
 function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
-  const { isCancelled, isKnown, plan, status, summary } = day
+  const { isCancelled, isKnown, isOnlyPlan, plan, status, summary } = day
   const { dayDate, label, sessions } = plan.day
-  const isOnlyPlan = getAssignedPlansForDate(state, plan.athleteId, dayDate).length === 1
   // Hides what the day picker and the summary of the day already show.
   const repeated = isKnown && isOnlyPlan && 'visually-hidden'
-  const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
-  const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
+  const isBeforeTraining = !summary.hasExecutionMarks && dayDate >= todayValue()
+  const parts = [plan.templateName, formatSessionCount(sessions.length)].filter(Boolean).join(' · ')
+  const isWorkRepeated = repeated && summary.completion.unit === 'exercise' && 'visually-hidden'
+  const work =
+    describeNoWork(day) ?? html`${parts} <span class="${isWorkRepeated}">· ${formatDayWork(day)}</span>`
   return {
     head: html`
       <span>
@@ -121,7 +136,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
       isKnown &&
       html`
       ${renderExecutionDayAnalyticsCard(state, plan, summary, !isOnlyPlan)}
-      ${sessions.map(session => renderReportedSession(state, plan, session))}`,
+      ${sessions.map(session => renderReportedSession(state, plan, session, isBeforeTraining))}`,
   }
 }
 

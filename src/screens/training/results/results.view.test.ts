@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   blockOf,
   exerciseOf,
+  linkOf,
   makeWorkout,
   planOf,
   readDay,
@@ -11,6 +12,7 @@ import {
 } from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
+import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'
@@ -98,6 +100,19 @@ test('shows only the sessions of an archived plan that were done or, to the athl
   expect(listSessions(COACH)).toEqual(['done'])
 })
 
+test('opens the second plan of a day for an athlete if the coach has given a reason for a cancellation in it', () => {
+  const isSecondPlanOpen = (cancellationReason: string) => {
+    const cancelledSessions = [sessionOf([blockOf('sprint')], { cancellationReason })]
+    const second = planOf({ cancelledSessions }, { athleteId: 'anna', id: 'plan 2' })
+    const { page } = render(ATHLETE, { assignedPlans: [plan, second] })
+    return (
+      page.querySelector('[data-cancelled-session]')?.closest('[data-execution-plan-group][open]') !== null
+    )
+  }
+  expect(isSecondPlanOpen('')).toBe(false)
+  expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
+})
+
 test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
   vi.setSystemTime(new Date('2026-03-12T00:20'))
   const readStatus = (status: 'completed' | 'archived') => {
@@ -108,6 +123,24 @@ test('marks a removed plan as archived in the first hour of the next day, when o
   }
   expect(readStatus('completed')).toBe('Отчёт сохранён')
   expect(readStatus('archived')).toBe('Архив · Отчёт сохранён')
+})
+
+test('gives an exercise a pale check mark if only a device workout has completed it, until it is reported', () => {
+  const deviceWorkoutLinks = [{ ...linkOf('strength'), athleteId: 'anna' }]
+  const data = { assignedPlans: [plan], deviceWorkoutLinks }
+  const session = { apiBaseUrl: '', sessionToken: null, user: ATHLETE }
+  const openCard = plan.day.sessions.map(planned => athleteExecutionSessionKey({ session }, plan, planned))[0]
+  const read = (executionResults: ExecutionResult[]) => {
+    const { page, text } = render(
+      ATHLETE,
+      { ...data, executionResults },
+      { executionOpenSessionKey: openCard ?? null },
+    )
+    const checkbox = page.querySelector<HTMLInputElement>('[name="exerciseCompleted:squat"]')
+    return [/\d\/\d отмечено( с учётом часов)?/.exec(text)?.[0], checkbox?.className, checkbox?.checked]
+  }
+  expect(read([])).toEqual(['1/1 отмечено с учётом часов', 'is-counted', false])
+  expect(read([resultOf('strength', { completed: true })])).toEqual(['1/1 отмечено', '', true])
 })
 
 test('shows a coach which blocks are not part of the report of a whole session', () => {

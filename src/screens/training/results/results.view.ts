@@ -66,7 +66,8 @@ export function renderResultsScreen(
       true,
       'Выполнение',
       athlete,
-      html`<span class="${hasDayPicker && 'visually-hidden'}">${formatDate(selectedDayDate)}</span> <span class="visually-hidden">· план/факт, отметки спортсмена и дневник</span>`,
+      html`${formatDate(selectedDayDate)} <span class="visually-hidden">· план/факт, отметки спортсмена и дневник</span>`,
+      hasDayPicker,
     )}
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
