@@ -87,7 +87,6 @@ export function renderWatchDetailTrendChart(
       ? EMPTY_BAR_HEIGHT
       : Math.max(MIN_BAR_HEIGHT, Math.round(((value - bottom) / range) * MAX_BAR_HEIGHT))
   const hasBars = values.length > 0 && trend.length > 1
-  const hasGaps = hasBars && values.length < trend.length
   return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}
     <div class="watch-detail-trend-scroll ${!hasBars && 'visually-hidden'}" role="group" aria-label="По дням" ${hasBars && html`tabindex="0"`} data-keep="trend ${metric} ${period}">
       <div class="watch-detail-trend-chart is-${metric} is-${period}">${trend.map(
@@ -95,7 +94,7 @@ export function renderWatchDetailTrendChart(
           html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
       )}</div>
     </div>
-    <p class="watch-detail-trend-legend ${!hasGaps && 'visually-hidden'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+    <p class="watch-detail-trend-legend ${!hasBars && 'visually-hidden'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
 }
 
 function renderEmptyNote(text: string): Markup {
