@@ -178,6 +178,29 @@ describe('if the athlete switches off the sharing without saving this change', (
     expect(app.find<HTMLInputElement>(SHARE).checked).toBe(false)
   })
 
+  it.each([
+    ['has reached', (app: TestApp) => app.server.lose(CONSENT)],
+    ['can still reach', (app: TestApp) => app.server.refuse(CONSENT, 504)],
+  ])(
+    'shows the form as unsaved if consent that got no response %s the server',
+    async (_case, loseResponse) => {
+      const app = await openJournal()
+      loseResponse(app)
+      await app.press(SHARE)
+      await app.press('[data-journal-consent] button')
+      await app.press(SHARE)
+      expect(isUnsaved(app)).toBe(true)
+
+      await app.press('[data-journal-load]')
+      expect(isUnsaved(app)).toBe(true)
+      await app.fill('[name=startDate]', '2026-03-09')
+      await app.press(SAVE)
+      expect(isUnsaved(app)).toBe(false)
+      expect(app.server.seen(CONSENT).at(-1)?.body).toMatchObject({ shareWithCoach: false })
+      expect(await countForCoach(app)).toBe(0)
+    },
+  )
+
   it('does not send a new entry after a sign-out, but still switches off the sharing', async () => {
     const app = await openSharedJournal()
     const answer = app.server.hold(CONSENT)

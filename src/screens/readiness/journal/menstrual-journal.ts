@@ -13,7 +13,12 @@ import {
   toEpisodeDraft,
 } from './episodes'
 import { journalCopy } from './menstrual-journal.copy'
-import { isConsentChanged, type JournalView, renderMenstrualJournal } from './menstrual-journal.view'
+import {
+  isConsentUnconfirmed,
+  isConsentUnsaved,
+  type JournalView,
+  renderMenstrualJournal,
+} from './menstrual-journal.view'
 
 /**
  * The button that confirms a deletion appears where the athlete has just tapped. It ignores taps for this
@@ -79,7 +84,7 @@ export class MenstrualJournalController {
     const { draft, editing } = this.view
     const episode = editing && this.findEpisode(editing.id)
     const isEdited = episode ? !isSameEpisode(draft, episode) : Boolean(draft.startDate)
-    return isEdited || isConsentChanged(this.view) || Boolean(this.newEpisodeDraft.startDate)
+    return isEdited || isConsentUnsaved(this.view) || Boolean(this.newEpisodeDraft.startDate)
   }
 
   clear(): void {
@@ -231,14 +236,26 @@ export class MenstrualJournalController {
     share.disabled = !enabled
     this.view = { ...this.view, consentDraft: { enabled, shareWithCoach: share.checked } }
     const unsaved = form.querySelector<HTMLElement>('[data-journal-unsaved]')
-    if (unsaved) unsaved.hidden = !isConsentChanged(this.view)
+    if (unsaved) unsaved.hidden = !isConsentUnsaved(this.view)
   }
 
   private saveConsent(): void {
     const { consentDraft, state } = this.view
-    if (!state) return
-    const input = { ...(consentDraft ?? state.consent), expectedVersion: state.consent.version }
-    this.sendRequest((client, athleteId) => client.saveMenstrualConsent(input, athleteId), 'consent')
+    if (state) this.sendConsent(consentDraft ?? state.consent, state.consent.version, 'consent')
+  }
+
+  /** Sends a consent that replaces the given version. Returns true if the server has saved the consent. */
+  private async sendConsent(
+    { enabled, shareWithCoach }: NonNullable<JournalView['consentDraft']>,
+    expectedVersion: number,
+    form: JournalForm | null = null,
+  ): Promise<boolean> {
+    const isSaved = await this.sendRequest((client, athleteId) => {
+      this.view = { ...this.view, unansweredConsentVersion: expectedVersion }
+      return client.saveMenstrualConsent({ enabled, shareWithCoach, expectedVersion }, athleteId)
+    }, form)
+    if (isSaved) this.updateView({ unansweredConsentVersion: null })
+    return isSaved
   }
 
   private changeEpisode(form: HTMLFormElement): void {
@@ -256,10 +273,10 @@ export class MenstrualJournalController {
    */
   private async revokeUncheckedAccess(): Promise<boolean> {
     const { consentDraft, state } = this.view
-    if (!state?.consent.shareWithCoach || consentDraft?.shareWithCoach !== false) return true
+    const mayBeShared = state?.consent.shareWithCoach || isConsentUnconfirmed(this.view)
+    if (!state || !mayBeShared || consentDraft?.shareWithCoach !== false) return true
     const { enabled, version } = state.consent
-    const input = { enabled, shareWithCoach: false, expectedVersion: version }
-    return this.sendRequest((client, athleteId) => client.saveMenstrualConsent(input, athleteId))
+    return this.sendConsent({ enabled, shareWithCoach: false }, version)
   }
 
   private async saveEpisode(form: HTMLFormElement): Promise<void> {
@@ -333,6 +350,7 @@ function createView(): JournalView {
     error: '',
     ...EMPTY_FORM,
     consentDraft: null,
+    unansweredConsentVersion: null,
     deleting: null,
   }
 }

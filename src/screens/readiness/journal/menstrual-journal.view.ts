@@ -24,16 +24,29 @@ export interface JournalView {
   draft: EpisodeDraft
   /** The changed checkboxes of the consent form, or null if they are saved or unchanged. */
   consentDraft: Pick<MenstrualConsent, 'enabled' | 'shareWithCoach'> | null
+  /** The version of the consent that the last request should replace. Null if the server has confirmed it. */
+  unansweredConsentVersion: number | null
   /** The id of the episode whose deletion must be confirmed with a second tap. */
   deleting: string | null
 }
 
-export function isConsentChanged({ consentDraft, state }: JournalView): boolean {
+/** True if the consent form differs from the saved consent, or if the server has not confirmed a sent one. */
+export function isConsentUnsaved(view: JournalView): boolean {
+  const { consentDraft, state } = view
   return (
-    consentDraft !== null &&
-    (consentDraft.enabled !== state?.consent.enabled ||
-      consentDraft.shareWithCoach !== state.consent.shareWithCoach)
+    isConsentUnconfirmed(view) ||
+    (consentDraft !== null &&
+      (consentDraft.enabled !== state?.consent.enabled ||
+        consentDraft.shareWithCoach !== state.consent.shareWithCoach))
   )
+}
+
+/**
+ * True if a request to replace the loaded consent has got no response. It can still reach the server minutes
+ * later: the server refuses it only if the consent has a newer version by then.
+ */
+export function isConsentUnconfirmed({ state, unansweredConsentVersion }: JournalView): boolean {
+  return state !== null && state.consent.version === unansweredConsentVersion
 }
 
 export function renderMenstrualJournal(view: JournalView): Markup {
@@ -75,7 +88,7 @@ function renderConsentForm(view: JournalView, saved: MenstrualConsent, copy: Jou
         ${copy.share}
       </label>
     </div>
-    <p class="note is-warning" role="status" data-journal-unsaved ${!isConsentChanged(view) && 'hidden'}>${copy.unsavedConsent}</p>
+    <p class="note is-warning" role="status" data-journal-unsaved ${!isConsentUnsaved(view) && 'hidden'}>${copy.unsavedConsent}</p>
     <button class="secondary-action" ${disableIfUnavailable(view)}>${copy.saveConsent}</button>
   </form>`
 }
