@@ -31,6 +31,14 @@ export function isRefusal(error: unknown): error is MobileApiError {
   return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
 }
 
+/** The HTTP statuses with which a server would refuse a repeat of the request as well. */
+const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
+
+/** Like `isRefusal`, but false if a repeat of the request could succeed, for example after a new sign-in. */
+export function isFinalRefusal(error: unknown): error is MobileApiError {
+  return error instanceof MobileApiError && FINAL_STATUSES.has(error.statusCode)
+}
+
 /**
  * True if the login session has expired or the user may not see the data. A load of several parts fails as a
  * whole then.

@@ -1,3 +1,4 @@
+import type { MobileApiClient } from '../api/client'
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
@@ -9,6 +10,7 @@ import {
 } from './in-flight-writes'
 import { enqueueActions } from './queue-changes'
 import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
+import { sendAfterUnanswered } from './unanswered-writes'
 import { runAfterQueuedWrite } from './write-locks'
 
 /**
@@ -20,6 +22,7 @@ import { runAfterQueuedWrite } from './write-locks'
  * app is closed during the request, the next start queues all of them.
  */
 export async function sendDirectly<Result>(
+  client: Pick<MobileApiClient, 'request'>,
   action: PendingSyncAction,
   send: () => Promise<Result>,
   unsent: readonly PendingSyncAction[] = [action],
@@ -33,7 +36,7 @@ export async function sendDirectly<Result>(
   if (action.known) storeInFlightWrites(unsent)
   try {
     return await runAfterQueuedWrite(getLockKey(action), async () => {
-      const result = await send()
+      const result = await sendAfterUnanswered(client, action, send)
       // Also removes the copy of this write that another tab may have queued: a tab that opens during the
       // request takes the write for an interrupted one.
       const delivered = loadQueue().filter(queued => isDeliveredBy(queued, action))

@@ -330,7 +330,7 @@ describe('flushSyncQueue', () => {
     enqueueAction(older)
     const serverDay = createDelayedResponse()
     const flushing = flushSyncQueue(clientWith(serverDay.respond), 'u1', 'coach', {})
-    await sendDirectly(createResponse(), async () => 'accepted')
+    await sendDirectly(clientWith(accept), createResponse(), async () => 'accepted')
     serverDay.resolve({ entries: [], results: [] })
     expect(await flushing).toMatchObject({ syncedCount: 0, queue: [older] })
   })
@@ -355,7 +355,7 @@ it('keeps a coach response that is refused while a newer one is in flight', asyn
   })
   const first = createResponse('2026-03-11T07:00:00.000Z')
   enqueueAction(first)
-  await sendDirectly(createResponse('2026-03-11T07:05:00.000Z'), async () =>
+  await sendDirectly(clientWith(accept), createResponse('2026-03-11T07:05:00.000Z'), async () =>
     saveQueue([{ ...first, status: 'invalid' }]),
   )
   expect(loadQueue()).toHaveLength(1)
@@ -365,7 +365,7 @@ describe('several writes of one record', () => {
   it('removes older writes from the queue if a newer one is accepted directly', async () => {
     const [older, refused, otherDay] = [readiness(1), readiness(2), readiness(3, '2026-03-10')]
     enqueueActions([older, { ...refused, status: 'invalid' }, otherDay])
-    await sendDirectly(readiness(4), async () => 'accepted')
+    await sendDirectly(clientWith(accept), readiness(4), async () => 'accepted')
     const client = clientWith(accept)
     expect((await flush(client)).queue).toEqual([])
     expect(client.sentKeys).toEqual([otherDay.idempotencyKey])
@@ -375,7 +375,11 @@ describe('several writes of one record', () => {
     vi.useFakeTimers({ now: NOW })
     const [older, newer] = [readiness(1), { ...readiness(2), createdAt: '2026-03-11T07:05:00.000Z' }]
     enqueueAction(newer)
-    await sendDirectly({ ...older, createdAt: '2026-03-11T07:00:00.000Z' }, async () => 'accepted')
+    await sendDirectly(
+      clientWith(accept),
+      { ...older, createdAt: '2026-03-11T07:00:00.000Z' },
+      async () => 'accepted',
+    )
     expect(loadQueue()).toEqual([newer])
   })
 
@@ -395,6 +399,7 @@ describe('several writes of one record', () => {
     const [older, sent] = [readiness(1), readiness(2)]
     storeInFlightWrites([{ ...older, createdAt: '2026-03-11T07:00:00.000Z' }])
     await sendDirectly(
+      clientWith(accept),
       { ...sent, known: { athleteId: 'a1', day: '2026-03-11', version: null } },
       async () => {
         queueInterruptedWrites()
@@ -408,7 +413,7 @@ describe('several writes of one record', () => {
     const [older, otherDay] = [readiness(1), readiness(3, '2026-03-10')]
     enqueueAction(older)
     storage.isFull = true
-    expect(await sendDirectly(readiness(4), async () => 'accepted')).toBe('accepted')
+    expect(await sendDirectly(clientWith(accept), readiness(4), async () => 'accepted')).toBe('accepted')
     storage.isFull = false
     enqueueAction(otherDay)
     const client = clientWith(accept)
@@ -430,7 +435,7 @@ describe('several writes of one record', () => {
       { ...healthDay(), status: 'invalid' },
       { ...readiness(1), status: 'invalid' },
     ])
-    await sendDirectly(healthDay(), async () => 'accepted')
+    await sendDirectly(clientWith(accept), healthDay(), async () => 'accepted')
     enqueueAction(readiness(2))
     expect((await flush(clientWith(accept))).queue).toEqual([])
   })
@@ -446,9 +451,9 @@ describe('several writes of one record', () => {
         workouts: ids.map(sourceWorkoutId => ({ sourceWorkoutId })),
       })
     enqueueAction({ ...day('morning', 'evening'), status: 'invalid' })
-    await sendDirectly(day('evening'), async () => 'accepted')
+    await sendDirectly(clientWith(accept), day('evening'), async () => 'accepted')
     expect(loadQueue()).toHaveLength(remainingCount)
-    await sendDirectly(day('evening', 'morning'), async () => 'accepted')
+    await sendDirectly(clientWith(accept), day('evening', 'morning'), async () => 'accepted')
     expect(loadQueue()).toEqual([])
   })
 
@@ -486,7 +491,7 @@ describe('several writes of one record', () => {
     const flushing = flush(client)
     const direct = createDelayedResponse()
     const send = vi.fn(direct.respond)
-    const directWrite = sendDirectly(healthDay(), send)
+    const directWrite = sendDirectly(clientWith(accept), healthDay(), send)
     await Promise.resolve()
     expect(send).not.toHaveBeenCalled()
     queued.resolve(undefined)
@@ -540,7 +545,7 @@ describe('the stored queue', () => {
     const known = { athleteId: 'a1', day: '2026-03-11', version: null }
     const sent = { ...readiness(1), known }
     const response = createDelayedResponse()
-    const writing = sendDirectly(sent, response.respond)
+    const writing = sendDirectly(clientWith(accept), sent, response.respond)
     queueInterruptedWrites()
     expect(loadQueue()).toEqual([sent])
     response.resolve(undefined)
@@ -566,7 +571,10 @@ describe('the stored queue', () => {
   })
 
   it.each([
-    ['directly', (write: PendingSyncAction) => sendDirectly(write, async () => 'accepted')],
+    [
+      'directly',
+      (write: PendingSyncAction) => sendDirectly(clientWith(accept), write, async () => 'accepted'),
+    ],
     ['from the queue', (write: PendingSyncAction) => flush(clientWith(accept), void enqueueAction(write))],
   ])(
     'does not get an interrupted write if the server has accepted a newer one that was sent %s',

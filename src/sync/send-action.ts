@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { MobileApiError, withTimeout } from '../api/request'
+import { isFinalRefusal, MobileApiError } from '../api/request'
 import { getHealthSyncRetryDelayMs } from '../integrations/health-sync-reliability'
 import { isRecord } from '../lib/guards'
 import {
@@ -9,12 +9,12 @@ import {
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { type HealthWritePermission, isHealthDataSyncAction } from '../privacy/health-data-consent'
-import { unpackQueuedSamples } from '../storage/queued-samples'
 import { isDiaryEntry, isReadinessEntry } from '../storage/valid-snapshot'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
 import { getLockKey } from './related-writes'
+import { sendAfterUnanswered, sendRequest } from './unanswered-writes'
 import { trackQueuedWrite } from './write-locks'
 
 /** What one flush has done with a write. */
@@ -31,8 +31,6 @@ export interface WriteOutcome {
   /** The server's record of an accepted write, or the newer record that caused a conflict. */
   record?: ServerRecord
 }
-
-const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
 
 /** Translates the stored error, because older app versions stored the original text of the server. */
 export function normalizePendingAction(action: PendingSyncAction): PendingSyncAction {
@@ -65,16 +63,13 @@ export async function sendAction(
   now: number,
 ): Promise<WriteOutcome> {
   try {
-    const response = await trackQueuedWrite(getLockKey(action), () => sendRequest(client, action))
+    const response = await trackQueuedWrite(getLockKey(action), () =>
+      sendAfterUnanswered(client, action, () => sendRequest(client, action)),
+    )
     return { action, type: 'accepted', next: null, record: readAcceptedRecord(action, response) }
   } catch (error) {
     return getFailureOutcome(action, error, now)
   }
-}
-
-function sendRequest(client: Pick<MobileApiClient, 'request'>, action: PendingSyncAction): Promise<unknown> {
-  const { endpoint, method, body, idempotencyKey } = unpackQueuedSamples(action)
-  return withTimeout(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
 }
 
 function readAcceptedRecord({ kind, body }: PendingSyncAction, response: unknown): ServerRecord {
@@ -127,7 +122,7 @@ export function getFailureOutcome(action: PendingSyncAction, error: unknown, now
   const message = toSyncErrorMessage(error)
   const statusCode = error instanceof MobileApiError ? error.statusCode : null
   if (isPermanentPermissionError(action.kind, message)) return createRoleRefusal(action)
-  if (FINAL_STATUSES.has(statusCode)) {
+  if (isFinalRefusal(error)) {
     const next = { ...markActionInvalid(action, message), lastStatusCode: statusCode }
     return { action, type: 'refused', next }
   }

@@ -65,6 +65,23 @@ it.each([
   })
 })
 
+it('keeps a corrected result if the request with the first one arrives later', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=calendar]')
+  await app.fill(`${FORM} [name=competitionPlanId]`, 'start-cup-alina')
+  const first = app.server.delay(RESULTS)
+  for (const place of ['1', '2']) {
+    await app.fill(`${FORM} [name=finalPlace]`, place)
+    app.server.isConnected = true
+    await app.press(SAVE)
+  }
+  await first.deliver()
+
+  // This write changes nothing. The server responds with all fields.
+  const answer = await app.elsewhere('coach', RESULTS, { competitionPlanId: 'start-cup-alina' })
+  expect(answer).toMatchObject({ result: { finalPlace: 2 } })
+})
+
 it('selects the latest competition for a new result, from the evening of its weigh-in', async () => {
   const app = await startApp({ as: 'coach' })
   const getSelectedStart = async () => {

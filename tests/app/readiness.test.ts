@@ -304,6 +304,28 @@ it('updates the values of the watch in an unsaved form until the athlete confirm
   expect(getValue(app, 'restingHr')).toBe('49')
 })
 
+it.each([
+  ['online', false],
+  ['offline', true],
+])(
+  'keeps answers that were corrected %s if the request with the first ones arrives later',
+  async (_, isOffline) => {
+    const app = await openReadiness()
+    await fillIn(app)
+    const first = app.server.delay(WRITE)
+    await app.press(SAVE)
+    await app.press(`${FORM} [data-queue-open]`)
+    await fillIn(app, { painLevel: '8' })
+    app.server.isConnected = !isOffline
+    await app.press(SAVE)
+    await app.goOnline()
+    await first.deliver()
+
+    const answer = await app.elsewhere('athlete', 'GET /readiness/day?date=2026-03-11')
+    expect(answer).toMatchObject({ entry: { painLevel: 8 } })
+  },
+)
+
 it('hides the recommendation for the training while newer answers are queued', async () => {
   const app = await openReadiness()
   await fillIn(app)

@@ -12,8 +12,8 @@ export interface HeldAnswer {
 }
 
 /**
- * The connection between the application and the server. `hold`, `refuse`, `answer`, `lose` and `stall` each
- * affect the next request that matches `name`: method and path, with `*` for any path segment, for example
+ * The connection between the application and the server. `hold`, `refuse`, `answer`, `lose`, `delay` and `stall`
+ * each affect the next request that matches `name`: method and path, with `*` for any path segment, for example
  * `GET /athletes/*`.
  */
 export class ServerLine {
@@ -75,6 +75,20 @@ export class ServerLine {
       await answer()
       throw new TypeError('Failed to fetch')
     })
+  }
+
+  /**
+   * The phone loses the network before the server gets the request. The request arrives only with `deliver`. Set
+   * `isConnected` to end the outage.
+   */
+  delay(name: string): { deliver(): Promise<unknown> } {
+    let deliver = async (): Promise<unknown> => undefined
+    this.#treatNext(name, async answer => {
+      deliver = answer
+      this.isConnected = false
+      throw new TypeError('Failed to fetch')
+    })
+    return { deliver: () => deliver() }
   }
 
   /** The server processes the request and begins its response, but the body of the response never ends. */

@@ -5,10 +5,13 @@ import type { ConnectionState } from './schedule'
 interface Transfer {
   to: 'server' | 'phone'
   at: number
+  /** True for a request that reaches the server even if the phone was restarted after it was sent. */
+  isLate?: boolean
   deliver: () => void | Promise<void>
 }
 
 const SECOND = 1000
+const SECONDS_OF_LATE_REQUEST = 300
 
 /**
  * The connection between the phone and the test server. Each request and each response takes at least a
@@ -16,8 +19,11 @@ const SECOND = 1000
  */
 export class FaultyConnection {
   state: ConnectionState = 'works'
+  /** False if a request that got no response never reaches the server later. */
+  canDeliverLate = true
   /** The idempotency keys of writes for which the server always responds with an error. */
   readonly failingWriteKeys = new Set<string | null>()
+  readonly #refusedKeys = new Set<string | null>()
   #transfers: Transfer[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
@@ -29,12 +35,17 @@ export class FaultyConnection {
       const failRequest = () => reject(new TypeError('Failed to fetch'))
       init.signal?.addEventListener('abort', failRequest, { once: true })
 
-      const isAccepted = !this.failingWriteKeys.has(new Headers(init.headers).get('Idempotency-Key'))
+      const key = getIdempotencyKey(init)
+      const isAccepted = !this.failingWriteKeys.has(key)
       const status = isAccepted ? /^answers (\d+)$/.exec(state)?.[1] : 500
       if (state === 'is cut') failRequest()
       else if (state === 'loses requests') this.#schedule('phone', 1, failRequest)
-      else if (status) this.#schedule('phone', 1, () => resolve(createErrorResponse(Number(status))))
-      else {
+      else if (status) {
+        if (status === '409') this.#refusedKeys.add(key)
+        this.#schedule('phone', 1, () => resolve(createErrorResponse(Number(status))))
+      } else {
+        if (state === 'delivers late' || state === 'delivers twice') this.#scheduleLate(address, init)
+        if (state === 'delivers late') return this.#schedule('phone', 1, failRequest)
         this.#schedule('server', state === 'is slow' ? 4 : 1, async () => {
           const request = new Request(address, { ...init, signal: null })
           if (!isListed(await readRequest(request)))
@@ -77,13 +88,36 @@ export class FaultyConnection {
    * server, but their responses are lost.
    */
   async endConnection(): Promise<void> {
-    for (const request of this.#transfers.filter(({ to }) => to === 'server')) await request.deliver()
-    this.#transfers = []
+    const late = this.#transfers.filter(({ isLate }) => isLate)
+    const sent = this.#transfers.filter(({ isLate, to }) => to === 'server' && !isLate)
+    for (const request of sent) await request.deliver()
+    this.#transfers = late
+  }
+
+  /** Delivers a request to the server when the app no longer waits for the response. */
+  #scheduleLate(address: string, init: RequestInit): void {
+    // Only readiness entries and reports replace a record.
+    if (!this.canDeliverLate || !/\/(readiness|execution)$/.test(address)) return
+    const deliver = async () => {
+      // The server would refuse this request as well.
+      if (this.#refusedKeys.has(getIdempotencyKey(init))) return
+      await this.server(new Request(address, { ...init, signal: null }))
+    }
+    this.#transfers.push({
+      to: 'server',
+      at: Date.now() + SECONDS_OF_LATE_REQUEST * SECOND,
+      deliver,
+      isLate: true,
+    })
   }
 
   #schedule(to: Transfer['to'], seconds: number, deliver: Transfer['deliver']): void {
     this.#transfers.push({ to, at: Date.now() + seconds * SECOND, deliver })
   }
+}
+
+function getIdempotencyKey({ headers }: RequestInit): string | null {
+  return new Headers(headers).get('Idempotency-Key')
 }
 
 function createErrorResponse(status: number): Response {

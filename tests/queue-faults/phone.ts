@@ -127,6 +127,8 @@ export class PhoneWithFaults {
         return
       case 'storage':
         this.#storage.state = step.state
+        // In a full storage, the app can't store which writes have got no response.
+        this.connection.canDeliverLate = step.state === 'has room'
         return
       case 'restart':
         return this.#restart()
@@ -217,10 +219,10 @@ export class PhoneWithFaults {
 
     this.#running.add(operation)
     try {
-      const response = await sendDirectly(action, async () => {
+      const client = new MobileApiClient(ADDRESS, token)
+      const response = await sendDirectly(client, action, async () => {
         if (!isCurrent()) throw new MobileApiError('Вход или согласие изменились', 401)
         const { endpoint, method, body, idempotencyKey } = action
-        const client = new MobileApiClient(ADDRESS, token)
         return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
       })
       write.isConfirmedToUser = isCurrent()
@@ -272,7 +274,7 @@ export class PhoneWithFaults {
   async #writeElsewhere(kind: WriteKind, day: number): Promise<void> {
     const isIdle = () => this.#running.size === 0 && this.connection.isIdle
     for (let seconds = 0; seconds < 130 && !isIdle(); seconds += 1) await this.#wait(1)
-    if (!isIdle()) return
+    if (!isIdle() || !this.#mayWrite(kind)) return
     const { token, subject } = this.accounts[this.#accountName]
     const value = this.#createValue(day, subject)
     const body = JSON.stringify(buildBody(kind, value))

@@ -37,6 +37,8 @@ const CONNECTION_STATES = [
   'loses requests',
   'loses answers',
   'stalls in the answer',
+  'delivers late',
+  'delivers twice',
   'answers 401',
   'answers 409',
   'answers 503',

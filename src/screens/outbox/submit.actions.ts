@@ -101,7 +101,7 @@ export class SubmitActions {
 
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
-      await sendDirectly(action, () => {
+      await sendDirectly(owner.api, action, () => {
         // Checks `isWanted` here, because `sendDirectly` may have waited for an older write of the same
         // record.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')

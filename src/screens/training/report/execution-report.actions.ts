@@ -188,7 +188,7 @@ export class ExecutionReportActions {
         const { body, idempotencyKey } = action
         const submit = async () =>
           readExecutionResultOrThrow(await withTimeout(api.submitExecution(body, idempotencyKey)), body)
-        const result = await sendDirectly(action, submit, unsent)
+        const result = await sendDirectly(api, action, submit, unsent)
         unsent.shift()
         if (!isCurrent()) {
           if (unsent.length > 0) report.drafts.clearBlock(result.assignedBlockId)

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
+import { MobileApiError, type RequestOptions } from '../api/request'
+import type { PendingSyncAction } from '../types/sync'
+import { createPendingAction } from './pending-action'
+import { sendAfterUnanswered } from './unanswered-writes'
+
+type Status = number | null
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-11T08:00:00Z') })
+  vi.stubGlobal('localStorage', new WebStorage())
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+/** Creates a readiness entry that is newer than the ones before. */
+function createEntry(name: string, change: Partial<PendingSyncAction> = {}): PendingSyncAction {
+  vi.advanceTimersByTime(1000)
+  const action = createPendingAction('readiness', { entryDate: '2026-03-11', name }, 'u1', 'athlete')
+  return { ...action, idempotencyKey: name, ...change }
+}
+
+/**
+ * Sends the writes one after another. The requests get these statuses: null means no response, and a missing one
+ * means 200. Returns the content and the key of each request.
+ */
+async function send(writes: readonly PendingSyncAction[], statuses: readonly Status[]): Promise<string[]> {
+  const requests: string[] = []
+  const request = async (_path: string, { body = '', idempotencyKey }: RequestOptions = {}) => {
+    const status = statuses[requests.length]
+    requests.push(`${JSON.parse(body).name} as ${idempotencyKey}`)
+    if (status !== undefined && status !== 200) throw new MobileApiError('', status)
+  }
+  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+  for (const write of writes) {
+    const { body, idempotencyKey } = write
+    const sendWrite = () => request('', { body: JSON.stringify(body), idempotencyKey })
+    await sendAfterUnanswered(client, write, sendWrite).catch(() => {})
+  }
+  return requests
+}
+
+it.each<[string, Status[], string[]]>([
+  ['got no response', [null], ['new as old', 'new as new']],
+  ['got a server error', [504], ['new as old', 'new as new']],
+  ['was accepted', [200], ['new as new']],
+  ['was refused', [409], ['new as new']],
+  ['got no response, and its key is refused now', [null, 409], ['new as old', 'new as new']],
+  ['got no response, and its key gets none again', [null, null], ['new as old']],
+])('sends the new content under the key of an older write if that %s', async (_case, statuses, expected) => {
+  const requests = await send([createEntry('old'), createEntry('new')], statuses)
+  expect(requests.slice(1)).toEqual(expected)
+})
+
+it('sends an older key only until the server knows it', async () => {
+  const [old, newer, newest] = [createEntry('old'), createEntry('newer'), createEntry('newest')]
+  expect(await send([old, newer, newer, newest], [null, null, 200, null])).toEqual([
+    'old as old',
+    'newer as old',
+    'newer as old',
+    'newer as newer',
+    'newest as newer',
+    'newest as newest',
+  ])
+})
+
+it('sends a write after three failed attempts even if the server always has an error for an older key', async () => {
+  const [old, newer] = [createEntry('old'), createEntry('newer', { attempts: 3 })]
+  expect(await send([old, newer], [500, 500])).toContain('newer as newer')
+})
+
+it('does not use the key of a newer write that another tab is sending', async () => {
+  const [old, newer] = [createEntry('old'), createEntry('newer')]
+  expect(await send([newer, old], [null])).toEqual(['newer as newer', 'old as old'])
+})
