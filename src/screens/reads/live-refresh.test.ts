@@ -251,10 +251,13 @@ describe('a full refresh on a slow network', () => {
     coach.server.drip('GET /coach/athletes', 25_000)
     const delayed = coach.server.hold('GET /plans/assigned')
     app.refresh.refreshData(true)
+    // Sends the requests of the refresh before those of the first live refresh.
+    await settle(coach.server)
     await wait(90_000)
     delayed.release()
-    await wait(TICK_MS)
+    await settle(coach.server)
     expect(app.state.data.athletes).toHaveLength(TEAM.length)
+    expect(countRefreshes()).toBe(1)
   })
 
   it.each([
