@@ -8,6 +8,7 @@ import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { ScreenId } from '../common/state'
+import { beginOperation } from '../common/user-operation'
 
 const TICK_MS = 5_000
 const REPORTS = 'GET /coach/athletes/*/execution'
@@ -235,11 +236,19 @@ describe('a full refresh on a slow network', () => {
   })
 
   it.each([
-    ['in the background', true],
-    ['that the user waits for', false],
-  ])('is applied after five minutes, and frees the app after two: a refresh %s', async (_case, isSilent) => {
+    ['in the background', () => app.refresh.refreshData(true)],
+    ['that the user waits for', () => app.refresh.refreshData()],
+    [
+      'that another operation waits for',
+      async () => {
+        const operation = beginOperation(app, 'acknowledgePrescriptionChange')
+        await app.refresh.refreshData(true)
+        operation.end()
+      },
+    ],
+  ])('is applied after five minutes, and frees the app after two: a refresh %s', async (_case, begin) => {
     coach.server.drip('GET /coach/athletes', 100_000)
-    app.refresh.refreshData(isSilent)
+    begin()
     await wait(125_000)
     expect(app.state).toMatchObject({ isBusy: false, error: null, data: { athletes: [] } })
     await wait(180_000)

@@ -16,13 +16,13 @@ import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
-import { beginOperation } from '../common/user-operation'
+import { beginOperation, type UserOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-responses'
 
 /**
- * For how long a refresh that the user waits for disables controls. After this time, it continues in the
+ * For how long a refresh disables controls, and callers wait for it. After this time, it continues in the
  * background.
  */
 const MAX_BUSY_MS = 120_000
@@ -66,9 +66,9 @@ export class RefreshActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Fetches and applies all data. Never rejects. Takes as long as data arrives, and ends if nothing arrives
-   * for two minutes. Discards the response if the user has selected another athlete or day in the meantime, or has
-   * changed training data.
+   * Fetches and applies all data. Takes as long as data arrives, and ends if nothing arrives for two minutes.
+   * Discards the response if the user has selected another athlete or day in the meantime, or has changed
+   * training data. Never rejects, and returns after two minutes even if the refresh continues.
    */
   async refreshData(silent = false): Promise<void> {
     const { app } = this
@@ -76,8 +76,19 @@ export class RefreshActions {
     if (!silent) blurActiveControl()
     const refresh = this.begin(silent)
     const operation = beginOperation(app, 'refreshData', { isSilent: silent })
-    const busyTimer = setTimeout(() => operation.end(), MAX_BUSY_MS)
+    await new Promise<void>((resolve, reject) => {
+      const busyTimer = setTimeout(() => {
+        operation.end()
+        resolve()
+      }, MAX_BUSY_MS)
+      this.run(refresh, operation)
+        .finally(() => clearTimeout(busyTimer))
+        .then(resolve, reject)
+    })
+  }
 
+  private async run(refresh: Refresh, operation: UserOperation): Promise<void> {
+    const { app } = this
     let response: RefreshResponse | null = null
     let patch: Partial<AppState> | null
     try {
@@ -88,7 +99,6 @@ export class RefreshActions {
       refresh.owner.api.cancel()
       patch = this.buildFailurePatch(refresh, error)
     }
-    clearTimeout(busyTimer)
     this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
     if (patch?.error) this.app.statusLines.isFetchError = true
