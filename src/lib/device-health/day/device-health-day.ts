@@ -29,13 +29,14 @@ import {
   isSameWorkout,
   recalculateWorkoutTotals,
 } from '../workouts/device-workout-display'
-import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
+import { hasMeaningfulWatchSleep, normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
 
 type AthleteId = string | null | undefined
 
 /**
  * Returns the best summary of the day, or null. Its step count, workout totals and sync time take all
- * providers into account, because one of them may have recorded only a part of the day.
+ * providers into account, because one of them may have recorded only a part of the day. A missing night is
+ * filled in from another provider.
  */
 export function getDeviceHealthSummaryForDate(
   state: HasSnapshot,
@@ -46,8 +47,10 @@ export function getDeviceHealthSummaryForDate(
   const [best] = summaries
   if (!best) return null
   const mostSteps = Math.max(...summaries.map(summary => getWatchStepCount(summary) ?? 0))
+  const night = summaries.find(({ sleep }) => hasMeaningfulWatchSleep(sleep))
   const day = {
     ...best,
+    sleep: (night ?? best).sleep,
     ...(mostSteps > (getWatchStepCount(best) ?? 0) && {
       rawPayload: { ...best.rawPayload, steps: mostSteps },
     }),

@@ -14,7 +14,7 @@ import {
   readDeviceHealthRawNumber,
 } from '../device-health-values'
 import { compareDeviceHealthSummaries } from './device-health-day'
-import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
+import { hasMeaningfulWatchSleep, normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
 import { formatWatchSleepGridValue, getDeviceRestingHeartRateValue } from './device-health-texts'
 import { formatWatchSleepWindow } from './watch-day-texts'
 import type { WatchPeriod } from './watch-periods'
@@ -142,8 +142,8 @@ export function getDeviceHealthSummariesForDates(
 
 /**
  * Returns the first summary of the day that has a value for the metric, or else one without a value. For
- * steps, returns the summary with the highest count. Expects the order of `getDeviceHealthSummariesForDates`:
- * the most complete summary of a day comes first.
+ * steps, returns the summary with the highest count. For sleep, prefers a night to a nap. Expects the order of
+ * `getDeviceHealthSummariesForDates`: the most complete summary of a day comes first.
  */
 export function findWatchMetricSummary(
   summaries: readonly DeviceHealthDailySummary[],
@@ -155,7 +155,9 @@ export function findWatchMetricSummary(
     summary => getWatchMetricNumericValue(summary, metric) !== null,
   )
   const [best] = metric === 'steps' ? summariesWithValue.sort(compareStepCounts) : summariesWithValue
+  const night = summariesWithValue.find(({ sleep }) => metric === 'sleep' && hasMeaningfulWatchSleep(sleep))
   return (
+    night ??
     best ??
     // Accepts a night without a duration if it has a score or sleep stages.
     summariesOfDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
