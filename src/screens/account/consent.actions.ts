@@ -248,6 +248,8 @@ export class ConsentActions {
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = deleteHealthDataAndSaveConsent(user.id, consent)
     await this.disableHealthDataBackgroundSync()
+    // Loads the status of the watch again. Otherwise the watch screen would still show the watch as connected.
+    if (isDirectWatchRuntime()) await app.directWatch.service.refreshDirectWatchSyncService()
     if (!isCurrent()) return null
     const patch = {
       error: isStored ? null : copy.consentNotStored,

@@ -17,6 +17,7 @@ import {
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
 import { loadDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostics'
+import { formatDirectWatchServiceStatusLabel } from '../../lib/direct-watch/status'
 import { createDefaultHealthDataConsent } from '../../privacy/health-data-consent'
 import type { MobileUser } from '../../types/session'
 
@@ -71,6 +72,16 @@ it('syncs a day without consent only if the athlete selects it, and leaves its f
   await phone.wait(20)
   await readDay(YESTERDAY)
   expect(await isYesterdayOnServer()).toBe(true)
+})
+
+it('shows the watch as not connected after the athlete has revoked the consent to health data', async () => {
+  const { app } = phone
+  const getLabel = () =>
+    formatDirectWatchServiceStatusLabel(readConfig(), app.state.directWatchDiagnostic.serviceStatus)
+  await phone.finish(app.directWatch.service.syncDirectWatchServiceSettings())
+  expect(getLabel()).toBe('подключено')
+  await phone.finish(app.consent.revokeHealthDataAccess())
+  expect(getLabel()).toBe('не подключено')
 })
 
 it('syncs yesterday with the history if the athlete first continued without health data and consented today', async () => {
