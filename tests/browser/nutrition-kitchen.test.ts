@@ -26,6 +26,9 @@ test('a canteen worker can register with the code of a coach’s invitation, whi
   await cook.getByLabel('Повторите пароль').fill('borsch-2026')
   await cook.getByRole('button', { name: 'Принять приглашение и войти' }).click()
   await cook.getByText('К приготовлению').waitFor()
+  await cook.getByTitle('Открыть действия профиля').click()
+  // The login for the next sign-in: the coach has typed it, not the worker.
+  await cook.getByText('povar@kaldrin.example').waitFor()
 })
 
 test('an order stays in view after its meal was issued, and the athlete can then mark the meal as partly eaten', async () => {

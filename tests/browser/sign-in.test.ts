@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers, settled } from './harness'
+import { BrowserRun, findBarriers, measure, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -25,6 +25,20 @@ test('a coach can sign in by keyboard, and signs out to accept an invitation who
   expect(await page.getByLabel('Одноразовый код').inputValue()).toBe('ABC-123')
   expect(page.url()).not.toContain('ABC-123')
   expect(await findBarriers(page)).toEqual([])
+})
+
+test('the reason why a sign-up is refused is on the screen, although the form is far down', async () => {
+  const { page } = await run.visit()
+  await page.setViewportSize({ width: 360, height: 640 })
+  await page.getByText('Войти как сотрудник столовой по приглашению').click()
+  await page.getByLabel('Одноразовый код').fill('ABC-123')
+  await page.getByLabel('Имя сотрудника').fill('Надежда Громова')
+  await page.getByLabel('Новый пароль').fill('borsch-2026')
+  await page.getByLabel('Повторите пароль').fill('borsch-2025')
+  await page.getByRole('button', { name: 'Принять приглашение и войти' }).click()
+  const { bottom, top } = await measure(page.getByText('Пароли не совпадают.'))
+  expect(top).toBeGreaterThanOrEqual(0)
+  expect(bottom).toBeLessThanOrEqual(640)
 })
 
 test('after a login session has expired, signing in again leads back to the form with its unsaved comment', async () => {

@@ -41,6 +41,7 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
       ${SYMBOL}
       <h1 class="top-bar-name">${name}</h1>
       <span class="top-bar-facts">
+        <span class="top-bar-login">${user?.email}</span>
         <span>${getRoleLabel(user?.role)}</span>
         <span>${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
       </span>
