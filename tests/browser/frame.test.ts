@@ -38,6 +38,24 @@ test('the message after a save doesn’t cover the save button, and stays until 
   await page.locator(MESSAGE).waitFor({ state: 'detached' })
 })
 
+test('an error about a short form covers neither its field nor its button', async () => {
+  const { page } = await run.visit({ as: 'athlete', healthConsent: 'granted', phone: 'android' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openTab(page, 'Часы')
+  await page.getByRole('button', { name: /^Настройка часов/ }).click()
+  await page.getByText('Настройка', { exact: true }).click()
+  const field = page.getByLabel('Ключ часов')
+  await field.fill('12ab')
+  const save = page.getByRole('button', { name: 'Сохранить ключ' })
+  await settled(page)
+  // Scrolls the button to the place where the error usually appears.
+  await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().bottom - innerHeight + 76))
+  await save.click()
+  const error = await measure(page.getByText('Ключ часов должен быть 32 hex-символа.'))
+  expect(error.bottom).toBeLessThanOrEqual((await measure(field)).top)
+  expect(error.top).toBeGreaterThan(0)
+})
+
 test.each<[string, DemoUser, string, string[], string]>([
   [
     'the back button of a report',

@@ -36,7 +36,7 @@ import { WatchActions } from '../watch/watch.actions'
 import { DirectWatchActions } from '../watch-link/direct-watch.actions'
 import { ConnectionActions } from './connection.actions'
 import { ErrorReports } from './error-reports'
-import { NestedViews } from './nested-views'
+import { isLeavingView, NestedViews } from './nested-views'
 import { RenderCycle } from './render'
 import { StatusLines } from './status-lines'
 import { describeUnsavedWork } from './unsaved-work'
@@ -171,9 +171,11 @@ export class MobileApp {
 
   /**
    * Changes the state without a render. A change of `isBusy` also resets the fields that belong to it, and
-   * changed drafts of menus are saved to local storage.
+   * changed drafts of menus are saved to local storage. If the patch leaves a view, removes the error of that
+   * view, unless the patch contains a new one.
    */
-  setQuietly(patch: Partial<AppState>): void {
+  setQuietly(changes: Partial<AppState>): void {
+    const patch = isLeavingView(this.state, changes) ? { error: null, ...changes } : changes
     Object.assign(this.state, patch)
     if ('isBusy' in patch) {
       this.busyGeneration += 1

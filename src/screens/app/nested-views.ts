@@ -90,13 +90,12 @@ export class NestedViews {
   }
 
   private showCoveredView(view: View): void {
-    const { error, selectedScreen } = this.app.state
+    const { selectedScreen } = this.app.state
     // Removes the focus, because a field in use would delay the render.
     blurActiveControl()
     const isInWatchTab = selectedScreen === 'watches' && view.selectedScreen === 'watches'
-    if (isInWatchTab && !error) this.app.updateWatchState(view)
-    // Removes the error, because it belongs to the view that is left.
-    else this.app.update({ ...view, error: null })
+    if (isInWatchTab) this.app.updateWatchState(view)
+    else this.app.update(view)
   }
 
   /**
@@ -165,6 +164,11 @@ export class NestedViews {
       history.pushState({ kaldrinNestedView: this.historyPosition }, document.title)
     }
   }
+}
+
+/** True if this change of the state leaves the screen, or closes a view that covers it. */
+export function isLeavingView(state: AppState, patch: Partial<AppState>): boolean {
+  return VIEW_FIELDS.some(field => field in patch && state[field] && patch[field] !== state[field])
 }
 
 function createOpenView(view: View): OpenView {

@@ -67,7 +67,7 @@ export class RenderCycle {
   }
 
   /**
-   * Renders only the watch screen, without the header, the status lines and the tabs. This is faster than a
+   * Renders only the watch screen and the status lines, without the header and the tabs. This is faster than a
    * full render on a day with ten thousand samples. On other screens, renders the whole app.
    */
   renderWatchPanel(): void {
@@ -88,6 +88,7 @@ export class RenderCycle {
     this.app.mountedLineCharts = mountMobileLineCharts(panel, this.app.mountedLineCharts)
     restoreFocus()
     showView()
+    this.updateStatusLines()
   }
 
   private renderPage(pageKey: string, plansUi: PlansUiState): void {
@@ -187,8 +188,12 @@ export class RenderCycle {
     this.app.deferredTrainingRender = true
     this.app.connection.updateConnectionDisplay()
     updateBusyControls(root, state)
+    this.updateStatusLines()
+  }
+
+  private updateStatusLines(): void {
     this.app.statusLines.updateStatusLines()
-    this.shownError = state.error
+    this.shownError = this.app.state.error
   }
 
   private mountMenstrualJournal(): void {

@@ -14,10 +14,12 @@ const NEVER_COVERED =
   '[data-coach-inbox-back], .session-card[open] > summary, .save-bar, .stays-visible, .session-save.is-at-hand'
 /** The distance in pixels between a control and the status lines above it. */
 const GAP = 8
+/** A form is short if it is not higher than this share of the screen. */
+const MAX_SHORT_FORM_SHARE = 0.5
 
 /**
  * The status lines: a message and an error that lie over the screen. A message disappears after the time that
- * it takes to read it. An error stays until the next operation.
+ * it takes to read it. An error stays until the next operation or until the user leaves the view.
  */
 export class StatusLines {
   private hideTimer: ReturnType<typeof setTimeout> | undefined
@@ -79,7 +81,7 @@ export class StatusLines {
     this.avoidControls()
   }
 
-  /** Moves the status lines up if they cover the control in use or one of `NEVER_COVERED`. */
+  /** Moves the status lines up if they cover the control in use, its short form, or one of `NEVER_COVERED`. */
   avoidControls(): void {
     const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
@@ -119,11 +121,17 @@ export class StatusLines {
   }
 }
 
+/**
+ * Returns the position of the control, or that of its whole form if the form is short: an error may be about any
+ * of its fields.
+ */
 function getControlPosition(element: Element): DOMRect | null {
   // Ignores the buttons of the status lines, which must not move while they are pressed.
   if (element.closest('.status-lines')) return null
   const control = element.closest('a, button, input, label, select, summary, textarea')
-  return control?.getBoundingClientRect() ?? null
+  const form = control?.closest('form')?.getBoundingClientRect()
+  const isShort = form && form.height < window.innerHeight * MAX_SHORT_FORM_SHARE
+  return (isShort ? form : control?.getBoundingClientRect()) ?? null
 }
 
 /** Replaces the text only if it has changed, because screen readers read each replaced text again. */

@@ -55,8 +55,10 @@ export class NutritionActions extends FeatureActions {
   readonly week = new WeekActions(this.app)
   readonly personalWeek = new PersonalWeekActions(this.app)
 
-  /** Changes the state without rendering. */
+  /** Changes the state without rendering. Another section also removes the error of the previous one. */
   changeUi(patch: Partial<NutritionUiState>): void {
+    const { section } = this.nutritionUi
+    if ((patch.section ?? section) !== section) this.app.setQuietly({ error: null })
     this.nutritionUi = { ...this.nutritionUi, ...patch }
   }
 
