@@ -478,8 +478,8 @@ describe('several writes of one record', () => {
   it('replaces a refused part of a competition result by a new part with the same fields', () => {
     const part = (weightAfter: number) =>
       write('competition-result', { competitionPlanId: 'cup', weightAfter }, 'u1', 'coach')
-    const corrected = part(74)
     saveQueue([{ ...part(740), status: 'invalid' }])
+    const corrected = part(74)
     expect(enqueueAction(corrected)).toEqual([corrected])
   })
 

@@ -113,7 +113,8 @@ it.each(['direct-watch', 'health-connect'])(
     const { id, athleteId, ...day } = makeSummary({ entryDate: DAY, provider })
     const submit = async (name: string, value: number) => {
       const samples = [sampleOf('heart_rate', value), { ...sampleOf('stress', value), sampledAt: name }]
-      const workouts = [makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: name })]
+      const startTime = new Date(`${DAY}T10:00:00`).toISOString()
+      const workouts = [makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: name, startTime })]
       const end = Promise.all([
         app.healthWrites.submitDeviceHealthPayload({ ...day, samples }, { silent: true }),
         app.healthWrites.submitDeviceWorkoutsPayload(

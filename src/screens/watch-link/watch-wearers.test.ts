@@ -101,7 +101,8 @@ describe('a watch with a new owner', () => {
     const sampleTimes = day.mock.calls.flatMap(([{ samples = [] }]) =>
       samples.map(({ sampledAt }) => sampledAt),
     )
-    expect(sampleTimes.sort()[0]?.slice(0, 14)).toBe(`${TODAY}T16:`)
+    const [firstSampleTime = ''] = sampleTimes.sort()
+    expect(new Date(firstSampleTime).getHours()).toBe(16)
     const own = trainings.mock.calls.flatMap(([{ workouts }]) => workouts)
     expect(own.map(({ samples, workoutType }) => [workoutType, samples.length > 60])).toEqual([
       ['wrestling', true],
