@@ -50,11 +50,9 @@ it.each<[workoutType: string, fields: Partial<DeviceWorkout>, cards: string[]]>(
   ],
   ['static', {}, ['Длительность 1 ч']],
 ])('shows the cards that fit a workout of the type %s', (workoutType, fields, cards) => {
-  const workout = makeWorkout({ workoutType, ...fields })
-  expect(describeCards(buildWatchWorkoutCards(workout, EMPTY_DAY, []))).toEqual([
-    expect.stringMatching(/^Старт \d\d:00$/),
-    ...cards,
-  ])
+  const startTime = new Date('2026-03-11T10:00:00').toISOString()
+  const workout = makeWorkout({ workoutType, startTime, ...fields })
+  expect(describeCards(buildWatchWorkoutCards(workout, EMPTY_DAY, []))).toEqual(['Старт 10:00', ...cards])
 })
 
 it('hides the stress card if the watch sends only zeros', () => {
