@@ -92,7 +92,8 @@ function renderCompetitions(
   isCoach: boolean,
 ): Markup {
   const nextId = getNextCompetitionPlan(plans)?.competitionId
-  const isPast = ({ id, startDate }: Competition) => startDate < todayValue() && id !== nextId
+  const isPast = ({ id, startDate }: Competition) =>
+    (findPlan(plans, id)?.competitionStartDate ?? startDate) < todayValue() && id !== nextId
   const past = competitions.filter(isPast)
   const coming = competitions.filter(competition => !isPast(competition))
   const renderRows = (shown: readonly Competition[]) =>
@@ -115,7 +116,7 @@ function renderCompetition(
   isCoach: boolean,
   isNext: boolean,
 ): Markup {
-  const plan = plans.find(({ competitionId }) => competitionId === id)
+  const plan = findPlan(plans, id)
   const state = `is-linked${isNext ? ' is-next' : ''}`
   const content = html`${renderDateBadge(startDate)}
     <span>
@@ -132,4 +133,8 @@ function renderCompetition(
         data-coach-open-screen="athletes"
       >${content}</button>`
     : html`<div class="row has-badge ${state}">${content}</div>`
+}
+
+function findPlan(plans: readonly CompetitionPlan[], id: string): CompetitionPlan | undefined {
+  return plans.find(({ competitionId }) => competitionId === id)
 }
