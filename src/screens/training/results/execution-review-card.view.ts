@@ -197,7 +197,8 @@ function listDayFigures(
       value: `${formatLoadValue(actualLoad)} / ${formatLoadValue(plannedLoad)}`,
       detail: formatCoachTodayLoadDelta(summary),
       percent: getPercent(actualLoad, plannedLoad),
-      className: isBeforeTraining ? 'is-more' : undefined,
+      // A session that was cancelled after the athlete had trained still adds to the actual load.
+      className: isBeforeTraining && actualLoad === 0 ? 'is-more' : undefined,
       detailClass: summary.actualLoadIsEstimated ? undefined : 'is-more',
     },
     {

@@ -113,6 +113,21 @@ test('opens the second plan of a day for an athlete if the coach has given a rea
   expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
 })
 
+test('shows a coach the load of a session that was cancelled after the training, although another one is open', () => {
+  const cancelledSessions = [sessionOf([blockOf('sprint')])]
+  const data = { assignedPlans: [{ ...plan, day: { ...plan.day, cancelledSessions } }] }
+  const isLoadHidden = (executionResults: ExecutionResult[]) => {
+    const { page } = render(COACH, { ...data, athletes: ROSTER, executionResults })
+    const load = [...page.querySelectorAll('.day-figures .tile')].find(tile =>
+      tile.textContent?.startsWith('Нагрузка'),
+    )
+    return load?.classList.contains('is-more')
+  }
+  const report = resultOf('sprint', { athleteId: 'anna', completed: true, durationMinutes: 40, rpe: 6 })
+  expect(isLoadHidden([])).toBe(true)
+  expect(isLoadHidden([report])).toBe(false)
+})
+
 test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
   vi.setSystemTime(new Date('2026-03-12T00:20'))
   const readStatus = (status: 'completed' | 'archived') => {
