@@ -238,6 +238,33 @@ test('a queued report of a plan that the coach has removed has the same progress
   })
 })
 
+test('coaches see "not done" today on every screen if everything was reported as missed, and not before', () => {
+  const session = SESSIONS['with exercises']
+  const isVisible = (selectedScreen: ScreenId, selector: string, data: Partial<MobileDataSnapshot>) => {
+    const trainingCoverage = Object.fromEntries(
+      LOADED_KINDS.map(kind => [getCoverageKey('anna', kind, TODAY), new Date().toISOString()]),
+    )
+    const assignedPlans = [planOf({ sessions: [session] }, { athleteId: 'anna' })]
+    const athletes = [{ athleteId: 'anna', fullName: 'Анна Ким' }]
+    const page = renderPage(COACH, selectedScreen, {
+      data: { assignedPlans, athletes, trainingCoverage, ...data },
+    })
+    const status = [...page.querySelectorAll(selector)].find(element =>
+      /^не выполнено$/i.test(element.textContent ?? ''),
+    )
+    return status?.closest('.visually-hidden') === null
+  }
+  const statuses: [ScreenId, string][] = [
+    ['dashboard', '.priority-figures > span'],
+    ['athletes', '.card-head p'],
+    ['results', '.readiness-conclusion'],
+  ]
+  const read = (data: Partial<MobileDataSnapshot>) =>
+    statuses.map(([screen, selector]) => isVisible(screen, selector, data))
+  expect(read({})).toEqual([false, false, false])
+  expect(read(reported({ ...planned, completion: 'missed' })(session))).toEqual([true, true, true])
+})
+
 type Shown = Partial<Omit<AppState, 'data'>> & { data: Partial<MobileDataSnapshot> }
 
 function renderPage(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Shown): HTMLElement {

@@ -273,11 +273,14 @@ function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
   const { day, isCompletionLoaded, isOver, isPlanLoaded, priority, status } = athlete
   const { summary } = day
   const isCompletion = isCompletionShown(athlete)
-  const isMissed = isOver && summary.status === 'missed' && priority.missingReportCount === 0
+  const isAllReported = isOver
+    ? priority.missingReportCount === 0
+    : summary.answeredBlockCount === summary.blockCount
+  const isMissed = summary.status === 'missed' && isAllReported
   const doneText = formatCompletion(summary.completion)
   const isStatusRedundant = isCompletion && !isMissed && summary.status === getCountedStatus(summary)
   return html`<p class="priority-figures">
-    <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isCompletion && 'finding is-missed'}">${status}</span>
+    <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isOver && isCompletion && 'finding is-missed'}">${status}</span>
     ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
     ${isCompletionLoaded && html`<span class="${!isCompletion && 'visually-hidden'}"><span class="${athlete !== first.withCompletion && 'visually-hidden'}">Вып.</span> ${summary.completion.completedCount > 0 ? html`<strong>${doneText}</strong>` : doneText}</span>`}
   </p>`

@@ -40,14 +40,24 @@ export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, d
 }
 
 /**
- * True if nothing is done today yet. "Not done" would then sound like a failure, so coaches only see "0/9"
- * until the day is over.
+ * True if nothing is done today yet, and not everything was reported as missed. "Not done" would then sound
+ * like a failure, so coaches only see "0/9" until the day is over.
  */
 export function isTodayStillOpen(
-  { completion, status }: Pick<CoachDaySummary, 'completion' | 'status'>,
+  {
+    answeredBlockCount,
+    blockCount,
+    completion,
+    status,
+  }: Pick<CoachDaySummary, 'answeredBlockCount' | 'blockCount' | 'completion' | 'status'>,
   dayDate: string,
 ): boolean {
-  return status === 'missed' && completion.totalCount > 0 && dayDate === todayValue()
+  return (
+    status === 'missed' &&
+    answeredBlockCount < blockCount &&
+    completion.totalCount > 0 &&
+    dayDate === todayValue()
+  )
 }
 
 export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {
