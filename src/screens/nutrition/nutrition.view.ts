@@ -98,7 +98,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
   const athlete = findShownAthlete(state)
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
-  return html`<section class="day-choice" aria-label="Выбор дня питания">
+  return html`<section class="nutrition-day" aria-label="Выбор дня питания">
     <label class="date-button"><span class="visually-hidden">Дата</span> <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
       athlete &&
