@@ -2,7 +2,7 @@
 import { expect, it, test } from 'vitest'
 import { blockOf, exerciseOf, linkOf, makeWorkout, planOf, sessionOf } from '../../../tests/records'
 import { html, setMarkup } from '../../lib/markup'
-import type { DeviceWorkoutLink } from '../../types/device-health'
+import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
 import type { AssignedSession } from '../../types/training'
 import {
   getAthleteSessionDeviceWorkoutTargetBlocks,
@@ -60,8 +60,8 @@ const workouts = [
   makeWorkout({ id: 'other', startTime: '2026-03-11T15:00:00Z' }),
 ]
 
-function render(links: DeviceWorkoutLink[], isLocked = false): void {
-  const options = { isLocked, deviceWorkouts: workouts, deviceWorkoutLinks: links }
+function render(links: DeviceWorkoutLink[], isLocked = false, deviceWorkouts = workouts): void {
+  const options = { isLocked, deviceWorkouts, deviceWorkoutLinks: links }
   setMarkup(
     document.body,
     html`${[warmUp, squat].map(block => renderAthleteDeviceWorkoutLinkForBlock(plan, block, options))}
@@ -97,18 +97,21 @@ it('shows for each block and for the session if it is linked completely, partly 
 
 const bothBlocks = [linkOf('warm-up'), linkOf('squat')]
 
-it.each<[number, string, DeviceWorkoutLink[], boolean]>([
-  [2, 'one workout is linked to both', bothBlocks, false],
+it.each<[number, string, DeviceWorkoutLink[], boolean, DeviceWorkout[]]>([
+  [2, 'the only workout is linked to both', bothBlocks, false, workouts.slice(0, 1)],
+  [0, 'one workout is linked to both, but another one can be linked', bothBlocks, false, workouts],
+  [2, 'one workout is linked to both in a locked report', bothBlocks, true, workouts],
   [
     1,
     'an exercise is also linked to another workout',
     [...bothBlocks, { ...linkOf('squat', 'back squat'), deviceWorkoutId: 'other' }],
-    false,
+    true,
+    workouts,
   ],
-  [0, 'only one of them is linked', [linkOf('warm-up')], true],
-  [0, 'none is linked, but can be', [], false],
-  [2, 'none is linked in a locked report', [], true],
-])('hides the selects of %i blocks if %s', (hiddenCount, _name, links, isLocked) => {
-  render(links, isLocked)
+  [0, 'only one of them is linked', [linkOf('warm-up')], true, workouts],
+  [0, 'none is linked, but can be', [], false, workouts],
+  [2, 'none is linked in a locked report', [], true, workouts],
+])('hides the selects of %i blocks if %s', (hiddenCount, _name, links, isLocked, deviceWorkouts) => {
+  render(links, isLocked, deviceWorkouts)
   expect(document.querySelectorAll('.is-repeated')).toHaveLength(hiddenCount)
 })

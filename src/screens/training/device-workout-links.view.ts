@@ -68,14 +68,15 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
 }
 
 /**
- * True if one workout is linked to all blocks of the session, and no other workout to this block. In a locked
- * report, also true if no workout is linked to the session.
+ * True if the day's only workout is linked to all blocks of the session. With several workouts, the athlete may
+ * want to link another one to this block. In a locked report, true if all blocks have the same workout or none.
  */
 function isShownBySession(
   session: AssignedSession,
   { id }: AssignedBlock,
-  { deviceWorkoutLinks, isLocked }: LinkOptions,
+  { deviceWorkoutLinks, deviceWorkouts, isLocked }: LinkOptions,
 ): boolean {
+  if (!isLocked && deviceWorkouts.length > 1) return false
   const ids = getAthleteSessionDeviceWorkoutTargetBlocks(session).map(block => block.id)
   if (session.blocks.length < 2 || !ids.includes(id)) return false
   const { isFullyLinked, linkedWorkout } = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, ids, null)
