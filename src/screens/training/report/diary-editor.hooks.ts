@@ -24,7 +24,12 @@ export function bindAthleteSessionDiaryControls(root: ParentNode): void {
 }
 
 function bindDiary(diary: HTMLElement, session: HTMLElement): void {
+  // Hides the pale check marks of device workouts: an exercise without a check is then reported as not done.
+  const updateAnswered = () =>
+    session.classList.toggle('is-answered', readPressedValues(diary, 'data-diary-completion').length > 0)
+  updateAnswered()
   const updateAndSave = () => {
+    updateAnswered()
     updateDependentControls(diary)
     saveDrafts(diary, session)
   }

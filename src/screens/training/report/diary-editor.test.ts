@@ -127,6 +127,18 @@ test.each([
   },
 )
 
+it('hides the check marks of device workouts while the athlete has said how the session went', () => {
+  const isAnswered = () => find('[data-execution-session]').classList.contains('is-answered')
+  render()
+  expect(isAnswered()).toBe(false)
+  press('missed')
+  expect(isAnswered()).toBe(true)
+  render()
+  expect(isAnswered()).toBe(true)
+  find('[name="completed"]').click()
+  expect(isAnswered()).toBe(false)
+})
+
 it('restores the answer "modified" if the athlete checks the exercise again after a render', () => {
   render()
   press('modified')
