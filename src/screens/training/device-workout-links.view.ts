@@ -42,7 +42,10 @@ export interface DeviceWorkoutTarget {
    * most athletes record a session as one workout. Otherwise it is collapsed.
    */
   isWholeSession: boolean
-  /** True if the select of the whole session shows the same. This select is then hidden. */
+  /**
+   * True if the select of the whole session shows the same workout. This select is then hidden, unless the
+   * athlete can select another workout. In this case, only its status is hidden.
+   */
   isRepeated?: boolean
 }
 
@@ -68,15 +71,14 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
 }
 
 /**
- * True if the day's only workout is linked to all blocks of the session. With several workouts, the athlete may
- * want to link another one to this block. In a locked report, true if all blocks have the same workout or none.
+ * True if one workout is linked to all blocks of the session, and no other workout to this block. In a locked
+ * report, also true if no workout is linked to the session.
  */
 function isShownBySession(
   session: AssignedSession,
   { id }: AssignedBlock,
-  { deviceWorkoutLinks, deviceWorkouts, isLocked }: LinkOptions,
+  { deviceWorkoutLinks, isLocked }: LinkOptions,
 ): boolean {
-  if (!isLocked && deviceWorkouts.length > 1) return false
   const ids = getAthleteSessionDeviceWorkoutTargetBlocks(session).map(block => block.id)
   if (session.blocks.length < 2 || !ids.includes(id)) return false
   const { isFullyLinked, linkedWorkout } = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, ids, null)
@@ -119,8 +121,9 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const { isFullyLinked, linkedWorkout } = group
   const status = describeLinkStatus(group)
   const isOpen = isWholeSession && !isFullyLinked
-  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'} ${target.isRepeated && 'is-repeated'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
-    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small class="${targetType !== 'session' && 'visually-hidden'}">${label}</small></span></summary>
+  const isHidden = target.isRepeated && (isLocked || deviceWorkouts.length === 1)
+  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'} ${isHidden && 'is-repeated'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
+    <summary><span>Тренировка часов <span class="chip ${status.tone} ${target.isRepeated && 'visually-hidden'}">${status.text}</span> <small class="${targetType !== 'session' && 'visually-hidden'}">${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
       label: `Тренировка часов · ${label}`,
