@@ -342,6 +342,17 @@ describe('if the app stays open overnight', () => {
     expect(app.text('.screen-head')).toContain('12 мар.')
   })
 
+  it('confirms a report that the athlete saves after midnight, although the app then shows the new day', async () => {
+    const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
+    await app.press('[data-screen=results]')
+    await app.press('[data-execution-session-key] > summary')
+    await app.press('[data-diary-completion="completed"]')
+    await app.wait(5 * 60_000)
+    await app.press('[data-execution-save-session]')
+    expect(app.text('.screen-head')).toContain('12 мар.')
+    expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  })
+
   it('keeps unsaved readiness answers at midnight, and shows an empty form in the morning', async () => {
     const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
     await app.press('[data-screen=readiness]')

@@ -1,3 +1,4 @@
+import { todayValue } from '../../lib/dates'
 import { saveSnapshot } from '../../storage/stored-snapshot'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
@@ -185,6 +186,8 @@ export class MobileApp {
     }
     if ('error' in patch) this.statusLines.classifyError(patch)
     if ('message' in patch) this.statusLines.beginStay()
+    if (patch.error) this.statusLines.appearedOn.error = todayValue()
+    if (patch.message) this.statusLines.appearedOn.message = todayValue()
     if ('nutritionDrafts' in patch) this.nutrition.draftStore.persistNutritionDrafts()
   }
 

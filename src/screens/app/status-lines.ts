@@ -33,6 +33,8 @@ export class StatusLines {
    * if it is about a failed write.
    */
   isFetchError = false
+  /** The dates on which the current error and the current message appeared. */
+  readonly appearedOn = { error: '', message: '' }
 
   constructor(private readonly app: MobileApp) {}
 

@@ -26,9 +26,21 @@ export class DayFollower {
     const isOutdated = this.outdatedDay !== null || (isAthleteHome && selectedDayDate !== today)
     if (!session.user || !isOutdated || this.isInUse()) return
     this.outdatedDay = null
-    // Removes the messages of the previous day. Only the error about input that is not in local storage stays.
-    this.app.setQuietly({ error: this.app.nutrition.getStorageError(), message: null })
+    this.removeOldMessages(today)
     this.app.dayChoice.updateSelectedDayDate(today)
+  }
+
+  /**
+   * Removes the messages of the previous day, except the error about input that is not in local storage. Keeps
+   * those of today: after midnight, the user may have just saved the report of the previous day.
+   */
+  private removeOldMessages(today: string): void {
+    const { nutrition, statusLines } = this.app
+    const { error, message } = statusLines.appearedOn
+    this.app.setQuietly({
+      ...(error !== today && { error: nutrition.getStorageError() }),
+      ...(message !== today && { message: null }),
+    })
   }
 
   /**
