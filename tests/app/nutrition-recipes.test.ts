@@ -19,6 +19,24 @@ it('restores a half-typed recipe after a restart', async () => {
   expect(app.find(`${EDITOR} [data-ingredient-field=amountGrams]`)).toMatchObject({ value: '2 кг' })
 })
 
+it('lets the cook save a half-typed recipe after signing in again', async () => {
+  const app = await startApp({ as: 'canteen' })
+  await openRecipes(app)
+  await app.press('[data-nutrition-recipe-new]')
+  await app.fill(NAME, 'Плов')
+  app.server.cookie = ''
+  await app.press('[data-refresh]')
+  expect(app.find(`${EDITOR} .primary-action`)).toMatchObject({ disabled: true })
+
+  await app.press('[data-sign-in-open]')
+  await app.fill('[data-login-form] [name=email]', app.user?.email ?? '')
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+  expect(app.find(`${EDITOR} .primary-action`)).toMatchObject({ disabled: false })
+  expect(app.text()).not.toContain('Сессия истекла')
+})
+
 it('asks before a sign-out deletes an unsaved recipe', async () => {
   const app = await startApp({ as: 'canteen' })
   await openRecipes(app)

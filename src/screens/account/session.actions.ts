@@ -218,6 +218,8 @@ export class SessionActions {
     const connection = createMobileConnectionState(true)
     this.closeSignIn({ connection, isBusy: false, message: 'Вход выполнен', session })
     app.push.connectPush()
+    // The server has refused the recipes since the old session ended, so the app may have deleted them.
+    app.nutrition.menuRecipes.reloadForScreen()
     await app.queue.tryFlushQueue({ silent: true })
     await app.refresh.refreshData(true)
   }

@@ -107,7 +107,7 @@ function handleRefresh(app: MobileApp, button: HTMLElement): void {
   const hasPagedHistory = isResultsScreen && athleteId && getHistoryCoverage(data, athleteId)
   if (hasPagedHistory || isPlanHistoryOpen(app)) app.reads.loadPlanHistory(false, true, true)
   if (isResultsScreen) app.reads.refreshTrainingData({ force: true, planMode: 'day' })
-  if (selectedScreen === 'nutrition') app.nutrition.menuRecipes.reloadForScreen()
+  app.nutrition.menuRecipes.reloadForScreen()
   app.refresh.refreshData()
 }
 

@@ -42,12 +42,13 @@ export class MenuRecipeActions {
   }
 
   /**
-   * Loads the recipes of the nutrition screen again, even if they have just been loaded. Call this when the
-   * user asks for new data.
+   * Loads the recipes of the nutrition screen again, even if they have just been loaded. Does nothing on other
+   * screens. Call this when the user asks for new data or has signed in again.
    */
   reloadForScreen(): void {
     const { nutrition, state } = this.app
     const { isMutating, loadingCanteenId, section } = nutrition.nutritionUi
+    if (state.selectedScreen !== 'nutrition') return
     if (section !== 'recipes') {
       for (const canteenId of this.listCanteensOfMenus()) this.refresh(canteenId, 0)
       return
