@@ -76,3 +76,19 @@ it('does not use the key of a newer write that another tab is sending', async ()
   const [old, newer] = [createEntry('old'), createEntry('newer')]
   expect(await send([newer, old], [null])).toEqual(['newer as newer', 'old as old'])
 })
+
+it('keeps the values of an older part of a competition result when it uses the key of this part', async () => {
+  const createPart = (values: object) => {
+    const result = { competitionPlanId: 'cup', finalPlace: null, weightAtWeighIn: null, ...values }
+    return createPendingAction('competition-result', result, 'u1', 'coach')
+  }
+  const sent: unknown[] = []
+  const request = async (_path: string, { body = '' }: RequestOptions = {}) =>
+    void sent.push(JSON.parse(body))
+  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+
+  // Another tab still waits for the response to the weight.
+  sendAfterUnanswered(client, createPart({ weightAtWeighIn: 74 }), () => new Promise(() => {}))
+  await sendAfterUnanswered(client, createPart({ finalPlace: 2 }), async () => 'accepted')
+  expect(sent).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
+})

@@ -1,6 +1,7 @@
 import type { MobileApiClient } from '../api/client'
 import { isFinalRefusal, isRefusal, MobileApiError, withTimeout } from '../api/request'
 import { isRecord } from '../lib/guards'
+import { mergeResultParts } from '../lib/training/competitions/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { readJson, tryToStore, writeJson } from '../storage/json-records'
 import { unpackQueuedSamples } from '../storage/queued-samples'
@@ -17,6 +18,8 @@ interface UnansweredWrite {
   recordKey: string
   idempotencyKey: string
   createdAt: string
+  /** The values of a competition result. They stay valid if a newer write contains only other values. */
+  resultPart?: PendingSyncAction['body']
 }
 
 type Client = Pick<MobileApiClient, 'request'>
@@ -35,17 +38,18 @@ export async function sendAfterUnanswered<Result>(
   const recordKey = isHealthDataSyncAction(action.kind) ? null : getRecordKey(action)
   if (recordKey === null) return send()
 
-  const { createdAt, idempotencyKey } = action
+  const { body, createdAt, idempotencyKey, kind } = action
   const writes = loadUnansweredWrites().filter(write => write.recordKey === recordKey)
-  const olderKeys = writes
-    .filter(write => write.idempotencyKey !== idempotencyKey && !isNewer(write, createdAt))
-    .map(write => write.idempotencyKey)
-  for (const olderKey of olderKeys) await useUpKey(client, action, olderKey)
+  const olderWrites = writes.filter(
+    write => write.idempotencyKey !== idempotencyKey && !isNewer(write, createdAt),
+  )
+  for (const older of olderWrites) await useUpKey(client, withResultPart(action, older), older.idempotencyKey)
 
-  addUnansweredWrite({ recordKey, idempotencyKey, createdAt })
+  const resultPart = kind === 'competition-result' && { resultPart: body }
+  addUnansweredWrite({ recordKey, idempotencyKey, createdAt, ...resultPart })
   try {
     const result = await send()
-    removeUnansweredWrites([idempotencyKey, ...olderKeys])
+    removeUnansweredWrites([idempotencyKey, ...olderWrites.map(write => write.idempotencyKey)])
     return result
   } catch (error) {
     // Keeps the write if an earlier attempt got no response, because the server has only refused the last one.
@@ -63,6 +67,11 @@ export function sendRequest(
 ): Promise<unknown> {
   const { endpoint, method, body } = unpackQueuedSamples(action)
   return withTimeout(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
+}
+
+/** Adds the values of an older part of a competition result, which another tab may still be sending. */
+function withResultPart(action: PendingSyncAction, { resultPart }: UnansweredWrite): PendingSyncAction {
+  return isRecord(resultPart) ? { ...action, body: mergeResultParts([resultPart], action.body) } : action
 }
 
 /** Sends the content of a write under an older key. Ignores a refusal. Throws if the key may still be unused. */
