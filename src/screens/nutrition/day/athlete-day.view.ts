@@ -50,9 +50,8 @@ export function renderAthleteNutritionOrder(state: IntakeState, order: Nutrition
   const firstPending = meals.find(({ progress }) => progress.issueStatus !== 'issued')
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
     <header class="card-head">
-      <p class="tile is-text"><strong>Меню</strong> <span class="visually-hidden">на ${formatDate(serviceDate)}</span></p>
       <details class="explanation" data-keep="about menu ${orderId}">
-        <summary><h3>Версия ${version}</h3></summary>
+        <summary><span class="tile is-text"><strong>Меню</strong> <span class="visually-hidden">на ${formatDate(serviceDate)}</span></span> <h3>Версия ${version}</h3></summary>
         <div>Выдача столовой и ваша отметка учитываются отдельно.</div>
       </details>
       ${renderNutritionStatus(status)}

@@ -54,11 +54,14 @@ export function renderCoachNutritionOrder(
   const unsavedDraft = findNutritionDraft(state.nutritionDrafts, order.id)
   const draft =
     unsavedDraft ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
+  const status = renderNutritionStatus(current.status)
+  // Each of two versions shows its own status.
+  const hasTwoVersions = (findPublishedVersion(order) ?? current) !== current
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
       <header class="card-head">
         <p class="tile is-text"><strong>${canteen?.name || 'Столовая'}</strong> <span class="visually-hidden">· ${formatDate(order.serviceDate)}</span></p>
         <h3 class="visually-hidden">${athleteName}</h3>
-        <span class="visually-hidden">${renderNutritionStatus(current.status)}</span>
+        ${hasTwoVersions ? html`<span class="visually-hidden">${status}</span>` : status}
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
       ${!unsavedDraft && current.version !== order.publishedVersion && renderIssuedMealsWarning(projection)}
@@ -68,13 +71,20 @@ export function renderCoachNutritionOrder(
     ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, unsavedDraft && renderIssuedMealsWarning(projection))}`
 }
 
+function findPublishedVersion({
+  publishedVersion,
+  versions,
+}: NutritionOrder): NutritionOrderVersion | undefined {
+  return versions.find(({ version }) => version === publishedVersion)
+}
+
 /** Renders the active version and, if there is one, the newer version that may replace it. */
 function renderVersions(
   { order, progress, publishedProgress }: NutritionCoachOrderProjection,
   current: NutritionOrderVersion,
   catalog: NutritionRecipeCatalog | undefined,
 ): Markup {
-  const published = order.versions.find(({ version }) => version === order.publishedVersion)
+  const published = findPublishedVersion(order)
   if (published && published !== current) {
     return html`${renderCoachNutritionVersion('Действующая версия', published, publishedProgress, 'published', catalog)}
       ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current', catalog)}`
@@ -97,12 +107,12 @@ export function renderCoachNutritionVersion(
   // The status says the same: an accepted version is the active one, unless another version stands beside it.
   const isKnown = isOnlyVersion && kind === 'published' && status === 'accepted'
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
-    <header class="card-head">
+    <header class="chip-line">
       <p class="kicker ${isKnown && 'visually-hidden'}">${label}</p>
-      <h4>Версия ${version.version}</h4>
-      ${renderNutritionStatus(status)}
+      <h4><small>Версия ${version.version}</small></h4>
+      <span class="${isOnlyVersion && 'visually-hidden'}">${renderNutritionStatus(status)}</span>
+      ${restrictions && html`<p><strong>Для кухни:</strong> ${restrictions}</p>`}
     </header>
-    ${restrictions && html`<p class="note"><span><strong>Для кухни:</strong> ${restrictions}</span></p>`}
     ${withNewAllergens(catalog, menu.meals).map(meal =>
       renderCoachNutritionMeal(
         meal,

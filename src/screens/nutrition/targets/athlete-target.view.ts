@@ -6,8 +6,8 @@ import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from
 
 export function renderAthleteNutritionDailyTarget(target: NutritionAthleteDailyTarget): Markup {
   const { comparison, dayContext, targetDate, values, version, versionId } = target
-  return html`<article class="card" data-nutrition-athlete-daily-target="${versionId}">
-    <header class="card-head has-label">
+  return html`<article class="card daily-target" data-nutrition-athlete-daily-target="${versionId}">
+    <header>
       <p class="kicker">Цель тренера <span class="visually-hidden">на ${formatDate(targetDate)}</span></p>
       <h3>${getNutritionDailyTargetContextLabel(dayContext)}</h3>
       <p class="visually-hidden">Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса. <span class="chip is-good">Опубликовано</span></p>

@@ -12,13 +12,19 @@ import type {
   NutritionNutrientKey,
 } from '../../../types/nutrition'
 
-export function renderNutritionDailyTargetValues(values: NutritionDailyTargetValues): Markup {
-  return html`<div class="tiles is-four" data-nutrition-daily-target-values>
-    ${getSetNutrients(values).map(
-      ({ key, label, unit }) =>
-        html`<div class="tile"><span>${label}</span> <strong>${formatNutritionNumber(values[key])} <span class="unit">${unit}</span></strong></div>`,
-    )}
-  </div>`
+/**
+ * Renders the energy as the leading value, and the other nutrients in a line below it. In a collapsed section,
+ * `nutrientsClass` hides that line. Contains only inline elements, because it can be part of a `summary`.
+ */
+export function renderNutritionDailyTargetValues(
+  values: NutritionDailyTargetValues,
+  nutrientsClass = '',
+): Markup {
+  const [energy, ...nutrients] = getSetNutrients(values).map(
+    ({ key, label, unit }) =>
+      html`<span class="tile"><span class="${key === 'energyKcal' && 'visually-hidden'}">${label}</span> <strong>${formatNutritionNumber(values[key])} <span class="unit">${unit}</span></strong></span>`,
+  )
+  return html`<span data-nutrition-daily-target-values>${energy} <span class="nutrients ${nutrientsClass}">${nutrients}</span></span>`
 }
 
 /** Renders a comparison of the nutrients in the daily target, in the menu and in what was eaten. */

@@ -37,10 +37,17 @@ function updateUnsavedState(form: HTMLFormElement): void {
   const { keepVersion, nutritionDailyTargetExpectedVersion: version } = form.dataset
   const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
   if (outdated) outdated.hidden = !isChanged || keepVersion === version
-  // Opens the collapsed form of a published target if it contains unsaved changes.
-  const section = form.closest('details')
-  if (section && isChanged) section.open = true
+  if (isChanged) openSections(form)
   updatePublishButton(form, isChanged)
+}
+
+/** Opens the collapsed target and its collapsed form, so that the coach sees the unsaved changes. */
+function openSections(form: HTMLFormElement): void {
+  let section = form.closest('details')
+  while (section) {
+    section.open = true
+    section = section.parentElement?.closest('details') ?? null
+  }
 }
 
 /**

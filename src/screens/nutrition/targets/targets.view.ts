@@ -25,28 +25,41 @@ export function renderCoachNutritionDailyTarget(
   const { comparison, publishedVersion, target } = projection
   const current = getCurrentNutritionDailyTargetVersion(target)
   const olderPublished = publishedVersion?.version === current?.version ? null : publishedVersion
-  const isPublished = current?.status === 'published'
   const actions = target && current && renderActions(state, projection, target, current)
   const outcome = comparison
     ? renderNutritionDailyComparison(comparison)
     : html`<p class="muted">После публикации сохраните новую версию рациона${isInWeek && ' на дневном экране'}: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
+  const date = html`<span class="visually-hidden">на ${formatDate(state.selectedDayDate)}</span>`
+  const title = html`<h3 class="visually-hidden">Энергия и макронутриенты</h3>`
+  const explanation = 'Значения вводятся вручную и становятся видны спортсмену только после публикации.'
+  const status = renderNutritionDailyTargetStatus(current)
+  if (current?.status === 'published') {
+    return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
+      ${title}
+      <p class="visually-hidden">${explanation}</p>
+      <details data-keep="daily-target ${current.id}" ${isInWeek && 'open'}>
+        <summary class="daily-target">
+          <span><span class="kicker">Цель тренера ${date}</span> ${status}</span>
+          ${renderNutritionDailyTargetValues(current.values, 'is-more')}
+        </summary>
+        <div class="folds">${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>
+      </details>
+    </article>`
+  }
   return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
     <header class="card-head">
-      <p class="tile is-text"><strong>Цель тренера</strong> <span class="visually-hidden">на ${formatDate(state.selectedDayDate)}</span></p>
-      <h3 class="visually-hidden">Энергия и макронутриенты</h3>
-      <p class="${isPublished && 'visually-hidden'}">Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
-      ${renderNutritionDailyTargetStatus(current)}
+      <p class="tile is-text"><strong>Цель тренера</strong> ${date}</p>
+      ${title}
+      <p>${explanation}</p>
+      ${status}
     </header>
     ${
       olderPublished &&
       html`<p class="note is-info">Спортсмену видна опубликованная версия ${olderPublished.version}. Новая версия пока остаётся черновиком.</p>`
     }
-    ${
-      isPublished
-        ? html`${renderNutritionDailyTargetValues(current.values)}
-          <div class="folds">${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>`
-        : html`${renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}${actions}${outcome}`
-    }
+    ${renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}
+    ${actions}
+    ${outcome}
   </article>`
 }
 
