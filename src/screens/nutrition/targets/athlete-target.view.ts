@@ -6,17 +6,18 @@ import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from
 
 export function renderAthleteNutritionDailyTarget(target: NutritionAthleteDailyTarget): Markup {
   const { comparison, dayContext, targetDate, values, version, versionId } = target
-  return html`<article class="card daily-target" data-nutrition-athlete-daily-target="${versionId}">
-    <header>
-      <p class="kicker">Цель тренера <span class="visually-hidden">на ${formatDate(targetDate)}</span></p>
+  const head = html`<span>
+      <span class="kicker">Цель тренера <span class="visually-hidden">на ${formatDate(targetDate)}</span></span>
       <h3>${getNutritionDailyTargetContextLabel(dayContext)}</h3>
-      <p class="visually-hidden">Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса. <span class="chip is-good">Опубликовано</span></p>
-    </header>
-    ${renderNutritionDailyTargetValues(values)}
+    </span>
+    ${renderNutritionDailyTargetValues(values)}`
+  return html`<article class="card" data-nutrition-athlete-daily-target="${versionId}">
+    <p class="visually-hidden">Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса. <span class="chip is-good">Опубликовано</span></p>
     ${
       comparison
-        ? renderNutritionDailyComparison(comparison)
-        : html`<p class="muted">Сравнение пока недоступно: тренер должен сохранить новую версию меню, явно связанную с этой целью.</p>`
+        ? renderNutritionDailyComparison(comparison, head)
+        : html`<div class="daily-target">${head}</div>
+          <p class="muted">Сравнение пока недоступно: тренер должен сохранить новую версию меню, явно связанную с этой целью.</p>`
     }
   </article>`
 }

@@ -27,14 +27,16 @@ export function renderNutritionDailyTargetValues(
   return html`<span data-nutrition-daily-target-values>${energy} <span class="nutrients ${nutrientsClass}">${nutrients}</span></span>`
 }
 
-/** Renders a comparison of the nutrients in the daily target, in the menu and in what was eaten. */
-export function renderNutritionDailyComparison({
-  actual,
-  planned,
-  target,
-}: NutritionDailyComparison): Markup {
+/**
+ * Renders a comparison of the nutrients in the daily target, in the menu and in what was eaten. If `targetHead`
+ * is set, it opens the comparison, and the title is only for screen readers.
+ */
+export function renderNutritionDailyComparison(
+  { actual, planned, target }: NutritionDailyComparison,
+  targetHead?: Markup,
+): Markup {
   return html`<details data-keep="comparison" data-nutrition-daily-comparison>
-    <summary><span>Сопоставление <span class="visually-hidden">Цель · меню · факт</span></span></summary>
+    <summary class="${targetHead && 'daily-target'}">${targetHead}<span class="${targetHead && 'visually-hidden'}">Сопоставление <span class="visually-hidden">Цель · меню · факт</span></span></summary>
     <p class="muted">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
     <div class="rows">${getSetNutrients(target).map(
       ({

@@ -72,8 +72,7 @@ function renderCollapsedForm(
 ): Markup {
   return html`<details data-keep="daily-target change ${version.id}">
     <summary>Изменить цель</summary>
-    ${renderNutritionDailyTargetForm(state, projection, version)}
-    ${actions}
+    <div class="stack">${renderNutritionDailyTargetForm(state, projection, version)}${actions}</div>
   </details>`
 }
 
