@@ -24,7 +24,7 @@ export function renderNutritionDailyTargetValues(
     ({ key, label, unit }) =>
       html`<span class="tile"><span class="${key === 'energyKcal' && 'visually-hidden'}">${label}</span> <strong>${formatNutritionNumber(values[key])} <span class="unit">${unit}</span></strong></span>`,
   )
-  return html`<span data-nutrition-daily-target-values>${energy} <span class="nutrients ${nutrientsClass}">${nutrients}</span></span>`
+  return html`<span data-nutrition-daily-target-values>${energy} <span class="figure-line nutrients ${nutrientsClass}">${nutrients}</span></span>`
 }
 
 /**
