@@ -47,7 +47,7 @@ it('leaves the form open if another coach publishes the target while it has unsa
 
   expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
   // The form is in a section of the target, which can also be collapsed.
-  expect(app.has('details[open] > .folds > details[open] > form')).toBe(true)
+  expect(app.has('details[open] > .folds > details[open] form')).toBe(true)
 })
 
 it('keeps unsaved values for their athlete and date while the coach opens other ones', async () => {

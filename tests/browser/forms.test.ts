@@ -139,7 +139,10 @@ const FORMS: FormCase[] = [
     name: 'daily nutrition targets',
     as: 'coach',
     tab: 'Питание',
-    open: ['details:has(> [data-nutrition-daily-target-form]) > summary'],
+    open: [
+      '[data-nutrition-daily-target-card] > details > summary',
+      'details:has(> [data-nutrition-daily-target-form]) > summary',
+    ],
     form: '[data-nutrition-daily-target-form]',
     save: 'fieldset > button',
     path: /\/nutrition\/daily-targets\/[^/]+\/versions$/,

@@ -28,18 +28,22 @@ const INTAKES: readonly { status: NutritionIntakeStatus; label: string }[] = [
 /** Renders the athlete's daily target, and the menus with buttons to report what was eaten. */
 export function renderAthleteNutritionDay(state: IntakeState, nutrition: NutritionAthleteDay): Markup {
   const { dailyTarget, orders } = nutrition
-  return html`${
-    dailyTarget
-      ? renderAthleteNutritionDailyTarget(dailyTarget)
-      : renderEmpty(
-          'Суточная цель ещё не опубликована',
-          'Когда тренер опубликует цель на этот день, она появится здесь.',
-        )
-  }${
+  return html`${dailyTarget ? renderAthleteNutritionDailyTarget(dailyTarget) : renderNoTarget(orders.length > 0)}${
     orders.length > 0
       ? orders.map(order => renderAthleteNutritionOrder(state, order))
       : renderEmpty('Меню ещё не назначено', 'Когда тренер отправит рацион, он появится здесь.')
   }`
+}
+
+/** Renders only one line if there is a menu, so that its dishes stay at the top of the screen. */
+function renderNoTarget(hasMenu: boolean): Markup {
+  const title = 'Суточная цель ещё не опубликована'
+  const explanation = 'Когда тренер опубликует цель на этот день, она появится здесь.'
+  if (!hasMenu) return renderEmpty(title, explanation)
+  return html`<details class="card explanation" data-keep="about daily target">
+    <summary><span>${title}</span></summary>
+    <div>${explanation}</div>
+  </details>`
 }
 
 export function renderAthleteNutritionOrder(state: IntakeState, order: NutritionAthleteOrderView): Markup {

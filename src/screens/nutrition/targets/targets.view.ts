@@ -37,7 +37,7 @@ export function renderCoachNutritionDailyTarget(
     return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
       ${title}
       <p class="visually-hidden">${explanation}</p>
-      <details data-keep="daily-target ${current.id}" ${isInWeek && 'open'}>
+      <details data-keep="daily-target ${isInWeek ? 'of week' : 'of day'} ${current.id}" ${isInWeek && 'open'}>
         <summary class="daily-target">
           <span><span class="kicker">Цель тренера ${date}</span> ${status}</span>
           ${renderNutritionDailyTargetValues(current.values, 'is-more')}
@@ -72,7 +72,8 @@ function renderCollapsedForm(
 ): Markup {
   return html`<details data-keep="daily-target change ${version.id}">
     <summary>Изменить цель</summary>
-    <div class="stack">${renderNutritionDailyTargetForm(state, projection, version)}${actions}</div>
+    ${renderNutritionDailyTargetForm(state, projection, version)}
+    ${actions}
   </details>`
 }
 
