@@ -3,7 +3,7 @@ import { WebStorage } from '../../tests/app/web-storage'
 import { MobileApiError, type RequestOptions } from '../api/request'
 import type { PendingSyncAction } from '../types/sync'
 import { createPendingAction } from './pending-action'
-import { sendAfterUnanswered } from './unanswered-writes'
+import { sendWithOlderKeys } from './unanswered-writes'
 
 type Status = number | null
 
@@ -34,11 +34,11 @@ async function send(writes: readonly PendingSyncAction[], statuses: readonly Sta
     requests.push(`${JSON.parse(body).name} as ${idempotencyKey}`)
     if (status !== undefined && status !== 200) throw new MobileApiError('', status)
   }
-  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+  const client = { request: request as Parameters<typeof sendWithOlderKeys>[0]['request'] }
   for (const write of writes) {
     const { body, idempotencyKey } = write
     const sendWrite = () => request('', { body: JSON.stringify(body), idempotencyKey })
-    await sendAfterUnanswered(client, write, sendWrite).catch(() => {})
+    await sendWithOlderKeys(client, write, sendWrite).catch(() => {})
   }
   return requests
 }
@@ -85,10 +85,10 @@ it('keeps the values of an older part of a competition result when it uses the k
   const sent: unknown[] = []
   const request = async (_path: string, { body = '' }: RequestOptions = {}) =>
     void sent.push(JSON.parse(body))
-  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+  const client = { request: request as Parameters<typeof sendWithOlderKeys>[0]['request'] }
 
   // Another tab still waits for the response to the weight.
-  sendAfterUnanswered(client, createPart({ weightAtWeighIn: 74 }), () => new Promise(() => {}))
-  await sendAfterUnanswered(client, createPart({ finalPlace: 2 }), async () => 'accepted')
+  sendWithOlderKeys(client, createPart({ weightAtWeighIn: 74 }), () => new Promise(() => {}))
+  await sendWithOlderKeys(client, createPart({ finalPlace: 2 }), async () => 'accepted')
   expect(sent).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
 })

@@ -11,7 +11,7 @@ interface Transfer {
 }
 
 const SECOND = 1000
-const SECONDS_OF_LATE_REQUEST = 300
+const LATE_REQUEST_DELAY_SECONDS = 300
 
 /**
  * The connection between the phone and the test server. Each request and each response takes at least a
@@ -105,7 +105,7 @@ export class FaultyConnection {
     }
     this.#transfers.push({
       to: 'server',
-      at: Date.now() + SECONDS_OF_LATE_REQUEST * SECOND,
+      at: Date.now() + LATE_REQUEST_DELAY_SECONDS * SECOND,
       deliver,
       isLate: true,
     })
