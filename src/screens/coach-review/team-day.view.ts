@@ -92,9 +92,9 @@ interface AthleteDay {
   isPlanLoaded: boolean
   isCompletionLoaded: boolean
   isReadinessLoaded: boolean
-  /** True if the day is over, so that missing work and reports are no longer to be expected. */
+  /** True if the day is over. Until then, missing work and reports can still follow. */
   isOver: boolean
-  /** Null for a future day, or before everything is loaded, because data can't be missing then. */
+  /** Null for a future day and until everything is loaded, because missing data can still follow. */
   dataQuality: CoachDayDataQuality | null
 }
 
@@ -124,7 +124,6 @@ function getAthleteDay(state: AppState, priority: CoachDailyPriority): AthleteDa
 function renderPriorities(athletes: readonly AthleteDay[]): Markup {
   const urgent = athletes.filter(needsAttention)
   const others = athletes.filter(athlete => !needsAttention(athlete))
-  // The names of the figures and the note about missing reports are visible only where they appear first.
   const sorted = [...urgent, ...others]
   const first: FirstAthletes = {
     withScore: sorted.find(isScoreShown),
@@ -137,6 +136,7 @@ function renderPriorities(athletes: readonly AthleteDay[]): Markup {
   }`
 }
 
+/** The first athletes in the list with each of these values. Only they get its visible label or note. */
 interface FirstAthletes {
   withScore: AthleteDay | undefined
   withCompletion: AthleteDay | undefined
@@ -295,7 +295,7 @@ function getCountedStatus({ completion }: CoachDaySummary): ExecutionStatus {
   return completion.completedCount < completion.totalCount ? 'partial' : 'completed'
 }
 
-/** Renders the number of planned days, for screen readers only if the status or the completion shows it too. */
+/** Renders the number of planned days. Hides the number if the status or the completion also shows it. */
 function renderPlanCount({ planCount, status }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
   const isRedundant = planCount === 0 ? status === 'no-plan' : planCount === 1 && isCompletionLoaded
   return html`<span class="${isRedundant && 'visually-hidden'}">План ${
