@@ -10,6 +10,7 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../lib/training/day/coach-day-data'
+import { getStatusOfCounts } from '../../lib/training/day/execution-status'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
 import { getPlansOfDay } from '../../lib/training/day/execution-totals'
 import {
@@ -20,7 +21,7 @@ import {
 } from '../../lib/training/day-coverage'
 import type { CoachDayDataQuality, CoachDayDataQualityStatus } from '../../types/coach-review'
 import type { ReadinessStatus } from '../../types/readiness'
-import type { CoachDayData, CoachDayStatus, CoachDaySummary, ExecutionStatus } from '../../types/training-day'
+import type { CoachDayData, CoachDayStatus, CoachDaySummary } from '../../types/training-day'
 import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
 import { describeDayStatus, describeNotLoaded, renderEmptyOrNotLoaded } from '../common/not-loaded.view'
@@ -278,21 +279,13 @@ function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
     : summary.answeredBlockCount === summary.blockCount
   const isMissed = summary.status === 'missed' && isAllReported
   const doneText = formatCompletion(summary.completion)
-  const isStatusRedundant = isCompletion && !isMissed && summary.status === getCountedStatus(summary)
+  const isStatusRedundant =
+    isCompletion && !isMissed && summary.status === getStatusOfCounts(summary.completion)
   return html`<p class="priority-figures">
     <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isOver && isCompletion && 'finding is-missed'}">${status}</span>
     ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
     ${isCompletionLoaded && html`<span class="${!isCompletion && 'visually-hidden'}"><span class="${athlete !== first.withCompletion && 'visually-hidden'}">Вып.</span> ${summary.completion.completedCount > 0 ? html`<strong>${doneText}</strong>` : doneText}</span>`}
   </p>`
-}
-
-/**
- * Returns the status that a reader would expect for the shown completion. The real one differs if exercises
- * were partly done, or blocks without exercises are open.
- */
-function getCountedStatus({ completion }: CoachDaySummary): ExecutionStatus {
-  if (completion.completedCount === 0) return 'missed'
-  return completion.completedCount < completion.totalCount ? 'partial' : 'completed'
 }
 
 /** Renders the number of planned days. Hides the number if the status or the completion also shows it. */
