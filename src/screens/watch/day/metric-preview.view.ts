@@ -58,5 +58,5 @@ function getSleepBars(summary: Summary): number[] {
 }
 
 function renderBars(heights: readonly number[]): Markup {
-  return html`<span class="tile-preview is-bars" aria-hidden="true">${heights.map(height => html`<i style="block-size: ${height}px"></i>`)}</span>`
+  return html`<span class="tile-preview" aria-hidden="true">${heights.map(height => html`<i style="block-size: ${height}px"></i>`)}</span>`
 }
