@@ -16,7 +16,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Creates a readiness entry that is newer than the ones before. */
+/** Creates a readiness entry one second after the previous one. */
 function createEntry(name: string, change: Partial<PendingSyncAction> = {}): PendingSyncAction {
   vi.advanceTimersByTime(1000)
   const action = createPendingAction('readiness', { entryDate: '2026-03-11', name }, 'u1', 'athlete')
@@ -24,7 +24,7 @@ function createEntry(name: string, change: Partial<PendingSyncAction> = {}): Pen
 }
 
 /**
- * Sends the writes one after another. The requests get these statuses: null means no response, and a missing one
+ * Sends the writes one after another. The requests get these statuses: null means no response, a missing status
  * means 200. Returns the content and the key of each request.
  */
 async function send(writes: readonly PendingSyncAction[], statuses: readonly Status[]): Promise<string[]> {
@@ -43,19 +43,19 @@ async function send(writes: readonly PendingSyncAction[], statuses: readonly Sta
   return requests
 }
 
-it.each<[string, Status[], string[]]>([
-  ['got no response', [null], ['new as old', 'new as new']],
-  ['got a server error', [504], ['new as old', 'new as new']],
-  ['was accepted', [200], ['new as new']],
-  ['was refused', [409], ['new as new']],
-  ['got no response, and its key is refused now', [null, 409], ['new as old', 'new as new']],
-  ['got no response, and its key gets none again', [null, null], ['new as old']],
-])('sends the new content under the key of an older write if that %s', async (_case, statuses, expected) => {
+it.each<[string[], string, Status[]]>([
+  [['new as old', 'new as new'], 'got no response', [null]],
+  [['new as old', 'new as new'], 'got a server error', [504]],
+  [['new as new'], 'was accepted', [200]],
+  [['new as new'], 'was refused', [409]],
+  [['new as old', 'new as new'], 'got no response, and the request with its key is refused', [null, 409]],
+  [['new as old'], 'got no response, nor does the request with its key', [null, null]],
+])('sends the content and key %j if the older write %s', async (expected, _case, statuses) => {
   const requests = await send([createEntry('old'), createEntry('new')], statuses)
   expect(requests.slice(1)).toEqual(expected)
 })
 
-it('sends an older key only until the server knows it', async () => {
+it('uses an older key only until the server has responded to it', async () => {
   const [old, newer, newest] = [createEntry('old'), createEntry('newer'), createEntry('newest')]
   expect(await send([old, newer, newer, newest], [null, null, 200, null])).toEqual([
     'old as old',

@@ -99,7 +99,7 @@ export class FaultyConnection {
     // Only readiness entries and reports replace a record.
     if (!this.canDeliverLate || !/\/(readiness|execution)$/.test(address)) return
     const deliver = async () => {
-      // The server would refuse this request as well.
+      // Skips a request with a refused key, because the server would refuse it as well.
       if (this.#refusedKeys.has(getIdempotencyKey(init))) return
       await this.server(new Request(address, { ...init, signal: null }))
     }
