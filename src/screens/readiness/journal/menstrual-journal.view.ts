@@ -24,7 +24,7 @@ export interface JournalView {
   draft: EpisodeDraft
   /** The changed checkboxes of the consent form, or null if they are saved or unchanged. */
   consentDraft: Pick<MenstrualConsent, 'enabled' | 'shareWithCoach'> | null
-  /** The version of the consent that the last request should replace. Null if the server has responded. */
+  /** The version of the consent that the last request should replace. Null if that consent was saved. */
   unansweredConsentVersion: number | null
   /** The id of the episode whose deletion must be confirmed with a second tap. */
   deleting: string | null
