@@ -10,7 +10,7 @@ import {
 } from './in-flight-writes'
 import { enqueueActions } from './queue-changes'
 import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
-import { sendAfterUnanswered } from './unanswered-writes'
+import { sendWithOlderKeys } from './unanswered-writes'
 import { runAfterQueuedWrite } from './write-locks'
 
 /**
@@ -36,7 +36,7 @@ export async function sendDirectly<Result>(
   if (action.known) storeInFlightWrites(unsent)
   try {
     return await runAfterQueuedWrite(getLockKey(action), async () => {
-      const result = await sendAfterUnanswered(client, action, send)
+      const result = await sendWithOlderKeys(client, action, send)
       // Also removes the copy of this write that another tab may have queued: a tab that opens during the
       // request takes the write for an interrupted one.
       const delivered = loadQueue().filter(queued => isDeliveredBy(queued, action))

@@ -14,7 +14,7 @@ import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
 import { getLockKey } from './related-writes'
-import { sendAfterUnanswered, sendRequest } from './unanswered-writes'
+import { sendRequest, sendWithOlderKeys } from './unanswered-writes'
 import { trackQueuedWrite } from './write-locks'
 
 /** What one flush has done with a write. */
@@ -64,7 +64,7 @@ export async function sendAction(
 ): Promise<WriteOutcome> {
   try {
     const response = await trackQueuedWrite(getLockKey(action), () =>
-      sendAfterUnanswered(client, action, () => sendRequest(client, action)),
+      sendWithOlderKeys(client, action, () => sendRequest(client, action)),
     )
     return { action, type: 'accepted', next: null, record: readAcceptedRecord(action, response) }
   } catch (error) {

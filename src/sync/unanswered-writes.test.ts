@@ -3,7 +3,7 @@ import { WebStorage } from '../../tests/app/web-storage'
 import { MobileApiError, type RequestOptions } from '../api/request'
 import type { PendingSyncAction } from '../types/sync'
 import { createPendingAction } from './pending-action'
-import { sendAfterUnanswered } from './unanswered-writes'
+import { sendWithOlderKeys } from './unanswered-writes'
 
 type Status = number | null
 
@@ -16,7 +16,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Creates a readiness entry that is newer than the ones before. */
+/** Creates a readiness entry one second after the previous one. */
 function createEntry(name: string, change: Partial<PendingSyncAction> = {}): PendingSyncAction {
   vi.advanceTimersByTime(1000)
   const action = createPendingAction('readiness', { entryDate: '2026-03-11', name }, 'u1', 'athlete')
@@ -24,7 +24,7 @@ function createEntry(name: string, change: Partial<PendingSyncAction> = {}): Pen
 }
 
 /**
- * Sends the writes one after another. The requests get these statuses: null means no response, and a missing one
+ * Sends the writes one after another. The requests get these statuses: null means no response, a missing status
  * means 200. Returns the content and the key of each request.
  */
 async function send(writes: readonly PendingSyncAction[], statuses: readonly Status[]): Promise<string[]> {
@@ -34,28 +34,28 @@ async function send(writes: readonly PendingSyncAction[], statuses: readonly Sta
     requests.push(`${JSON.parse(body).name} as ${idempotencyKey}`)
     if (status !== undefined && status !== 200) throw new MobileApiError('', status)
   }
-  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+  const client = { request: request as Parameters<typeof sendWithOlderKeys>[0]['request'] }
   for (const write of writes) {
     const { body, idempotencyKey } = write
     const sendWrite = () => request('', { body: JSON.stringify(body), idempotencyKey })
-    await sendAfterUnanswered(client, write, sendWrite).catch(() => {})
+    await sendWithOlderKeys(client, write, sendWrite).catch(() => {})
   }
   return requests
 }
 
-it.each<[string, Status[], string[]]>([
-  ['got no response', [null], ['new as old', 'new as new']],
-  ['got a server error', [504], ['new as old', 'new as new']],
-  ['was accepted', [200], ['new as new']],
-  ['was refused', [409], ['new as new']],
-  ['got no response, and its key is refused now', [null, 409], ['new as old', 'new as new']],
-  ['got no response, and its key gets none again', [null, null], ['new as old']],
-])('sends the new content under the key of an older write if that %s', async (_case, statuses, expected) => {
+it.each<[string[], string, Status[]]>([
+  [['new as old', 'new as new'], 'got no response', [null]],
+  [['new as old', 'new as new'], 'got a server error', [504]],
+  [['new as new'], 'was accepted', [200]],
+  [['new as new'], 'was refused', [409]],
+  [['new as old', 'new as new'], 'got no response, and the request with its key is refused', [null, 409]],
+  [['new as old'], 'got no response, nor does the request with its key', [null, null]],
+])('sends the content and key %j if the older write %s', async (expected, _case, statuses) => {
   const requests = await send([createEntry('old'), createEntry('new')], statuses)
   expect(requests.slice(1)).toEqual(expected)
 })
 
-it('sends an older key only until the server knows it', async () => {
+it('uses an older key only until the server has responded to it', async () => {
   const [old, newer, newest] = [createEntry('old'), createEntry('newer'), createEntry('newest')]
   expect(await send([old, newer, newer, newest], [null, null, 200, null])).toEqual([
     'old as old',
@@ -85,10 +85,10 @@ it('keeps the values of an older part of a competition result when it uses the k
   const sent: unknown[] = []
   const request = async (_path: string, { body = '' }: RequestOptions = {}) =>
     void sent.push(JSON.parse(body))
-  const client = { request: request as Parameters<typeof sendAfterUnanswered>[0]['request'] }
+  const client = { request: request as Parameters<typeof sendWithOlderKeys>[0]['request'] }
 
   // Another tab still waits for the response to the weight.
-  sendAfterUnanswered(client, createPart({ weightAtWeighIn: 74 }), () => new Promise(() => {}))
-  await sendAfterUnanswered(client, createPart({ finalPlace: 2 }), async () => 'accepted')
+  sendWithOlderKeys(client, createPart({ weightAtWeighIn: 74 }), () => new Promise(() => {}))
+  await sendWithOlderKeys(client, createPart({ finalPlace: 2 }), async () => 'accepted')
   expect(sent).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
 })

@@ -10,7 +10,7 @@ import { getRecordKey } from './related-writes'
 
 const STORAGE_KEY = 'kaldrin.mobile.unansweredWrites'
 
-/** After this number of failed attempts, a write ignores server errors that only occur with an older key. */
+/** After this number of failed attempts, a write is sent even if the server has an error for an older key. */
 const MAX_ATTEMPTS_WITH_SERVER_ERROR = 3
 
 /** A write that was sent to the server and has got no response yet. */
@@ -29,7 +29,7 @@ type Client = Pick<MobileApiClient, 'request'>
  * new content under their idempotency keys. The old requests can still reach the server minutes later: the
  * server then takes them for repeats and doesn't store the old content.
  */
-export async function sendAfterUnanswered<Result>(
+export async function sendWithOlderKeys<Result>(
   client: Client,
   action: PendingSyncAction,
   send: () => Promise<Result>,
@@ -43,7 +43,8 @@ export async function sendAfterUnanswered<Result>(
   const olderWrites = writes.filter(
     write => write.idempotencyKey !== idempotencyKey && !isNewer(write, createdAt),
   )
-  for (const older of olderWrites) await useUpKey(client, withResultPart(action, older), older.idempotencyKey)
+  for (const older of olderWrites)
+    await tryOlderKey(client, withResultPart(action, older), older.idempotencyKey)
 
   const resultPart = kind === 'competition-result' && { resultPart: body }
   addUnansweredWrite({ recordKey, idempotencyKey, createdAt, ...resultPart })
@@ -74,8 +75,8 @@ function withResultPart(action: PendingSyncAction, { resultPart }: UnansweredWri
   return isRecord(resultPart) ? { ...action, body: mergeResultParts([resultPart], action.body) } : action
 }
 
-/** Sends the content of a write under an older key. Ignores a refusal. Throws if the key may still be unused. */
-async function useUpKey(client: Client, action: PendingSyncAction, olderKey: string): Promise<void> {
+/** Sends a write under an older key. Ignores a refusal. Throws if the server may not know the key yet. */
+async function tryOlderKey(client: Client, action: PendingSyncAction, olderKey: string): Promise<void> {
   try {
     await sendRequest(client, action, olderKey)
     removeUnansweredWrites([olderKey])

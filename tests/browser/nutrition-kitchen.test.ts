@@ -27,7 +27,7 @@ test('a canteen worker can register with the code of a coach’s invitation, whi
   await cook.getByRole('button', { name: 'Принять приглашение и войти' }).click()
   await cook.getByText('К приготовлению').waitFor()
   await cook.getByTitle('Открыть действия профиля').click()
-  // The login for the next sign-in: the coach has typed it, not the worker.
+  // The worker needs this login for the next sign-in, but has never typed it.
   await cook.getByText('povar@kaldrin.example').waitFor()
 })
 

@@ -11,7 +11,7 @@ interface Transfer {
 }
 
 const SECOND = 1000
-const SECONDS_OF_LATE_REQUEST = 300
+const LATE_REQUEST_DELAY_SECONDS = 300
 
 /**
  * The connection between the phone and the test server. Each request and each response takes at least a
@@ -99,13 +99,13 @@ export class FaultyConnection {
     // Only readiness entries and reports replace a record.
     if (!this.canDeliverLate || !/\/(readiness|execution)$/.test(address)) return
     const deliver = async () => {
-      // The server would refuse this request as well.
+      // Skips a request with a refused key, because the server would refuse it as well.
       if (this.#refusedKeys.has(getIdempotencyKey(init))) return
       await this.server(new Request(address, { ...init, signal: null }))
     }
     this.#transfers.push({
       to: 'server',
-      at: Date.now() + SECONDS_OF_LATE_REQUEST * SECOND,
+      at: Date.now() + LATE_REQUEST_DELAY_SECONDS * SECOND,
       deliver,
       isLate: true,
     })

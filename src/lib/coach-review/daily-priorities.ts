@@ -19,11 +19,11 @@ const MAX_REASONS = 3
 
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
-/** The reasons why an athlete is in the list, in parts that a screen can show differently. */
+/** What needs the coach's attention on an athlete's day, in parts that a screen can show differently. */
 export interface PriorityReasons {
   /** The number of reports that need a response, and the most serious problem in them. */
   unanswered: { count: string; problem: string | null; isAboutPain: boolean } | null
-  /** Pain from the readiness entry, and all important reasons of a red readiness. */
+  /** Pain from the readiness entry. For a red readiness, also its other main reasons. */
   readiness: string | null
   /** The `note` only explains the `text`. */
   missingReports: { text: string; note: string } | null
@@ -206,7 +206,7 @@ function listReasons({ changes, missingReports, readiness, unanswered }: Priorit
   ].filter(isDefined)
 }
 
-/** Returns the most important reasons for a red readiness, pain first. For any other status, returns only pain. */
+/** Returns the main reasons for a red readiness, pain first. For any other status, returns only pain. */
 function explainReadiness(entry: ReadinessEntry | undefined): string | null {
   const { all, pain } = getReadinessReasons(entry)
   const reasons = new Set(entry?.status === 'red' ? [...pain, ...all] : pain)
@@ -233,12 +233,12 @@ function explainUnanswered(unanswered: readonly CoachDiaryInboxSignal[]): Priori
     count: `Нужен ответ на отчёты: ${unanswered.length}.`,
     problem: isAboutPain
       ? 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.'
-      : describeFatigue(unanswered),
+      : describeFatigueOrHighRpe(unanswered),
     isAboutPain,
   }
 }
 
-function describeFatigue(unanswered: readonly CoachDiaryInboxSignal[]): string | null {
+function describeFatigueOrHighRpe(unanswered: readonly CoachDiaryInboxSignal[]): string | null {
   if (unanswered.some(({ diary }) => diary.blockers.includes('fatigue'))) {
     return 'Спортсмен сообщил об усталости.'
   }

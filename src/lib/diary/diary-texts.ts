@@ -19,7 +19,7 @@ export function formatAthleteSessionDiaryForCoach(storedNote: string, language =
   return diary ? joinNoteParts(formatSessionDiaryParts(diary, false, language)) : storedNote.trim()
 }
 
-/** The athlete's text about a session in three parts. They follow each other without a separator. */
+/** The athlete's notes about a session in three parts, which already contain the separators between them. */
 export interface SessionNoteParts {
   /** All answers except the restriction. Empty for plain notes. */
   answers: string

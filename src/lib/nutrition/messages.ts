@@ -19,7 +19,7 @@ export const NUTRITION_RESTRICTIONS_UNREAD =
 export const NUTRITION_DRAFT_EVICTION_WARNING =
   'На устройстве хранится не более 40 черновиков питания. Самый старый локальный черновик удалён; остальные сохранены.'
 
-/** The server refuses a new version of an order with this sentence. The canteen also sees it beforehand. */
+/** The server's reason for refusing a new version of an order. The canteen also sees it before accepting. */
 export const NUTRITION_ISSUED_MEALS_REFUSAL =
   'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.'
 

@@ -1,4 +1,4 @@
-/** Limits of training values, for the forms and the server. The server refuses requests with other values. */
+/** The lowest and the highest valid value. The forms and the server use the same limits. */
 
 import type { ActualValues, PrescriptionTargets } from '../../types/training'
 

@@ -218,7 +218,7 @@ export class SessionActions {
     const connection = createMobileConnectionState(true)
     this.closeSignIn({ connection, isBusy: false, message: 'Вход выполнен', session })
     app.push.connectPush()
-    // The server has refused the recipes since the old session ended, so the app may have deleted them.
+    // Loads the recipes again, because the app may have deleted them when the server refused the old session.
     app.nutrition.menuRecipes.reloadForScreen()
     await app.queue.tryFlushQueue({ silent: true })
     await app.refresh.refreshData(true)

@@ -172,8 +172,8 @@ export class MobileApp {
 
   /**
    * Changes the state without a render. A change of `isBusy` also resets the fields that belong to it, and
-   * changed drafts of menus are saved to local storage. If the patch leaves a view, removes the error of that
-   * view, unless the patch contains a new one.
+   * changed drafts of menus are saved to local storage. If the changes leave a view, removes the error of
+   * that view, unless they contain a new one.
    */
   setQuietly(changes: Partial<AppState>): void {
     const patch = isLeavingView(this.state, changes) ? { error: null, ...changes } : changes

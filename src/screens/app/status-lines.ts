@@ -14,12 +14,12 @@ const NEVER_COVERED =
   '[data-coach-inbox-back], .session-card[open] > summary, .save-bar, .stays-visible, .session-save.is-at-hand'
 /** The distance in pixels between a control and the status lines above it. */
 const GAP = 8
-/** A form is short if it is not higher than this share of the screen. */
+/** A form is short if it takes up less than this share of the screen's height. */
 const MAX_SHORT_FORM_SHARE = 0.5
 
 /**
  * The status lines: a message and an error that lie over the screen. A message disappears after the time that
- * it takes to read it. An error stays until the next operation or until the user leaves the view.
+ * it takes to read it. An error stays until the next operation, or until the view or the day changes.
  */
 export class StatusLines {
   private hideTimer: ReturnType<typeof setTimeout> | undefined
@@ -124,8 +124,8 @@ export class StatusLines {
 }
 
 /**
- * Returns the position of the control, or that of its whole form if the form is short: an error may be about any
- * of its fields.
+ * Returns the position of the control. If its form is short, returns the position of the whole form, because
+ * an error may be about any of its fields.
  */
 function getControlPosition(element: Element): DOMRect | null {
   // Ignores the buttons of the status lines, which must not move while they are pressed.

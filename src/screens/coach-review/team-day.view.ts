@@ -10,6 +10,7 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary, hasReportedPain } from '../../lib/training/day/coach-day-data'
+import { getStatusOfCounts } from '../../lib/training/day/execution-status'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
 import { getPlansOfDay } from '../../lib/training/day/execution-totals'
 import {
@@ -20,7 +21,7 @@ import {
 } from '../../lib/training/day-coverage'
 import type { CoachDayDataQuality, CoachDayDataQualityStatus } from '../../types/coach-review'
 import type { ReadinessStatus } from '../../types/readiness'
-import type { CoachDayData, CoachDayStatus, CoachDaySummary, ExecutionStatus } from '../../types/training-day'
+import type { CoachDayData, CoachDayStatus, CoachDaySummary } from '../../types/training-day'
 import { renderScoreRing } from '../common/badges.view'
 import { renderCoachDayControl } from '../common/day-control.view'
 import { describeDayStatus, describeNotLoaded, renderEmptyOrNotLoaded } from '../common/not-loaded.view'
@@ -92,9 +93,9 @@ interface AthleteDay {
   isPlanLoaded: boolean
   isCompletionLoaded: boolean
   isReadinessLoaded: boolean
-  /** True if the day is over, so that missing work and reports are no longer to be expected. */
+  /** True if the day is over. Until then, missing work and reports can still follow. */
   isOver: boolean
-  /** Null for a future day, or before everything is loaded, because data can't be missing then. */
+  /** Null for a future day and until everything is loaded, because missing data can still follow. */
   dataQuality: CoachDayDataQuality | null
 }
 
@@ -124,7 +125,6 @@ function getAthleteDay(state: AppState, priority: CoachDailyPriority): AthleteDa
 function renderPriorities(athletes: readonly AthleteDay[]): Markup {
   const urgent = athletes.filter(needsAttention)
   const others = athletes.filter(athlete => !needsAttention(athlete))
-  // The names of the figures and the note about missing reports are visible only where they appear first.
   const sorted = [...urgent, ...others]
   const first: FirstAthletes = {
     withScore: sorted.find(isScoreShown),
@@ -137,6 +137,7 @@ function renderPriorities(athletes: readonly AthleteDay[]): Markup {
   }`
 }
 
+/** The first athletes in the list with each of these values. Only they get its visible label or note. */
 interface FirstAthletes {
   withScore: AthleteDay | undefined
   withCompletion: AthleteDay | undefined
@@ -278,7 +279,8 @@ function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
     : summary.answeredBlockCount === summary.blockCount
   const isMissed = summary.status === 'missed' && isAllReported
   const doneText = formatCompletion(summary.completion)
-  const isStatusRedundant = isCompletion && !isMissed && summary.status === getCountedStatus(summary)
+  const isStatusRedundant =
+    isCompletion && !isMissed && summary.status === getStatusOfCounts(summary.completion)
   return html`<p class="priority-figures">
     <span class="${isStatusRedundant ? 'visually-hidden' : isMissed && isOver && isCompletion && 'finding is-missed'}">${status}</span>
     ${isPlanLoaded && renderPlanCount(summary, isCompletionLoaded)}
@@ -286,16 +288,7 @@ function renderFigures(athlete: AthleteDay, first: FirstAthletes): Markup {
   </p>`
 }
 
-/**
- * Returns the status that a reader would expect for the shown completion. The real one differs if exercises
- * were partly done, or blocks without exercises are open.
- */
-function getCountedStatus({ completion }: CoachDaySummary): ExecutionStatus {
-  if (completion.completedCount === 0) return 'missed'
-  return completion.completedCount < completion.totalCount ? 'partial' : 'completed'
-}
-
-/** Renders the number of planned days, for screen readers only if the status or the completion shows it too. */
+/** Renders the number of planned days. Hides the number if the status or the completion also shows it. */
 function renderPlanCount({ planCount, status }: CoachDaySummary, isCompletionLoaded: boolean): Markup {
   const isRedundant = planCount === 0 ? status === 'no-plan' : planCount === 1 && isCompletionLoaded
   return html`<span class="${isRedundant && 'visually-hidden'}">План ${

@@ -3,10 +3,10 @@ import { html, type Markup } from '../../lib/markup'
 
 export type AnswerOption = [value: string, label: string]
 
-/** The events after which a select of the form may have another value. */
+/** The events after which a select of the form can have a different value. */
 const VALUE_EVENTS = ['input', 'change', 'restore', 'kaldrin-draft-discarded']
 
-/** Numbers are separated from their meaning by a dash, for example "0 — no pain". */
+/** The number at the start of a label, for example in "0 — no pain". */
 const NUMBER_PREFIX = /^\d+ — /
 
 /**

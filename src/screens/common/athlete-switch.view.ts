@@ -5,8 +5,8 @@ import { renderAthleteSelectOptions } from './athlete-select.view'
 
 /**
  * Renders the name of the selected athlete as the title of a coach's screen. An invisible select covers the
- * title, so that a tap opens the list of athletes. If the screen shows its own name above the title, set
- * `isScreenNamed`.
+ * title, so that a tap opens the list of athletes. Set `isScreenNamed` if the screen shows its own name above
+ * the title, instead of the word "Спортсмен" (athlete).
  */
 export function renderCoachAthleteSwitchHeader(
   state: HasSnapshot,

@@ -31,8 +31,8 @@ export class DayFollower {
   }
 
   /**
-   * Removes the messages of the previous day, except the error about input that is not in local storage. Keeps
-   * those of today: after midnight, the user may have just saved the report of the previous day.
+   * Removes the messages of the previous day, except the error about input that is not in local storage.
+   * Keeps today's messages: after midnight, the user may have just saved the report of the previous day.
    */
   private removeOldMessages(today: string): void {
     const { nutrition, statusLines } = this.app

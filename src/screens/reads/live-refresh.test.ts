@@ -246,7 +246,7 @@ describe('a full refresh on a slow network', () => {
         operation.end()
       },
     ],
-  ])('is applied after five minutes, and frees the app after two: a refresh %s', async (_case, begin) => {
+  ])('ends after five minutes, but blocks the app for only two: a refresh %s', async (_case, begin) => {
     coach.server.drip('GET /coach/athletes', 100_000)
     begin()
     await wait(125_000)

@@ -22,8 +22,8 @@ import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals
 import { fetchRefreshData, type RefreshResponse, type RefreshSelection } from './refresh-responses'
 
 /**
- * For how long a refresh disables controls, and callers wait for it. After this time, it continues in the
- * background.
+ * The longest time for which a refresh disables controls and lets callers wait. After this time, the refresh
+ * continues in the background.
  */
 const MAX_BUSY_MS = 120_000
 
@@ -66,9 +66,9 @@ export class RefreshActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Fetches and applies all data. Takes as long as data arrives, and ends if nothing arrives for two minutes.
-   * Discards the response if the user has selected another athlete or day in the meantime, or has changed
-   * training data. Never rejects, and returns after two minutes even if the refresh continues.
+   * Fetches and applies all data. Has no time limit while data arrives, but fails after two minutes without
+   * data. Discards the response if the user has selected another athlete or day in the meantime, or has
+   * changed training data. Never rejects, and returns after two minutes even if the refresh continues.
    */
   async refreshData(silent = false): Promise<void> {
     const { app } = this
@@ -95,7 +95,7 @@ export class RefreshActions {
       response = await refresh.owner.api.waitWhileDataArrives(this.fetch(refresh))
       patch = response && this.applyResponse(refresh, response)
     } catch (error) {
-      // Cancels the other requests. Otherwise they would keep the browser's few connections.
+      // Cancels the other requests, which would otherwise occupy the browser's few connections.
       refresh.owner.api.cancel()
       patch = this.buildFailurePatch(refresh, error)
     }

@@ -4,8 +4,8 @@ import { html, type Markup } from '../../lib/markup'
 import { renderCoachEntryText } from './results/coach-responses.view'
 
 /**
- * Renders contact stops. A contact stop is a coach's order to stop contact training. Until the athlete has
- * acknowledged it, it has a button that opens the messages, where this is possible.
+ * Renders contact stops: a coach's orders to stop contact training. A stop that the athlete has not
+ * acknowledged has a button that opens the messages, where the athlete can acknowledge it.
  */
 export function renderContactStops(stops: readonly AthleteCoachMessageItem[]): Markup {
   return html`${stops.map(

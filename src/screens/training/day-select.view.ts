@@ -3,7 +3,7 @@ import { html, type Markup } from '../../lib/markup'
 import type { PlanDateOption } from '../../lib/training/plans/plan-date-options'
 
 /** Renders the options of a select of days. If the selected day has no plan, adds it as the first option. */
-export function renderDayOptions(options: readonly PlanDateOption[], selectedDate: string): Markup {
+function renderDayOptions(options: readonly PlanDateOption[], selectedDate: string): Markup {
   const isListed = options.some(option => option.date === selectedDate)
   return html`${
     !isListed &&

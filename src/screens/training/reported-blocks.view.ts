@@ -56,7 +56,7 @@ export function renderExecutionBlockReadonly(execution: BlockExecution, isBefore
   </tbody>`
 }
 
-/** Renders an exercise with its target and result. Hides a status that equals `blockStatus`, which is above. */
+/** Renders an exercise with its target and result. Hides its status if the block above has the same one. */
 export function renderExecutionExerciseReadonly(
   exercise: AssignedExercise,
   execution: BlockExecution,
@@ -74,7 +74,7 @@ export function renderExecutionExerciseReadonly(
   </div>`
 }
 
-/** Renders the load of a block: a sentence, and the values after a tap. Before training, shows only a chevron. */
+/** Renders the load of a block: a sentence, and the values after a tap. Before training, hides the sentence. */
 function renderBlockLoad(execution: BlockExecution, isBeforeTraining: boolean): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation

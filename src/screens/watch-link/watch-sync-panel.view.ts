@@ -90,7 +90,10 @@ function renderStatus(
   </section>`
 }
 
-/** Renders the source of the health data with its explanation. The title of the panel already names Health Connect. */
+/**
+ * Renders the source of the health data with its explanation. Hides the name of Health Connect, because the
+ * title of the panel contains it.
+ */
 function renderSource(resolution: WatchSourceResolution | null): Markup {
   const label = formatWatchSourceResolutionLabel(resolution)
   const detail = formatWatchSourceResolutionDetail(resolution)

@@ -42,23 +42,26 @@ describe('the summary of a day', () => {
     ['has only a nap', 60, 420, 420],
     ['has a shorter night', 300, 420, 300],
     ['has no sleep and the other source only a nap', null, 60, null],
-  ])('takes a missing night from another source if the best summary %s', (_, own, other, expected) => {
-    const sleepFor = (durationMinutes: number | null) =>
-      durationMinutes === null ? null : ({ durationMinutes } as DeviceHealthDailySummary['sleep'])
-    const best = { ...watch, heartRate, rawPayload: { steps: 5421 }, sleep: sleepFor(own) }
-    const state = stateWith([makeSummary({ sleep: sleepFor(other) }), best])
-    expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toMatchObject({
-      provider: 'direct-watch',
-      heartRate,
-      sleep: sleepFor(expected),
-    })
-    const shownOnWatchScreen = findWatchMetricSummary(
-      getDeviceHealthSummariesForDates(state, 'anna', ['2025-03-10']),
-      'sleep',
-      '2025-03-10',
-    )
-    expect(shownOnWatchScreen?.sleep?.durationMinutes).toBe(expected ?? other)
-  })
+  ])(
+    'returns the sleep of another source only instead of a missing night: the best summary %s',
+    (_, own, other, expected) => {
+      const sleepFor = (durationMinutes: number | null) =>
+        durationMinutes === null ? null : ({ durationMinutes } as DeviceHealthDailySummary['sleep'])
+      const best = { ...watch, heartRate, rawPayload: { steps: 5421 }, sleep: sleepFor(own) }
+      const state = stateWith([makeSummary({ sleep: sleepFor(other) }), best])
+      expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toMatchObject({
+        provider: 'direct-watch',
+        heartRate,
+        sleep: sleepFor(expected),
+      })
+      const shownOnWatchScreen = findWatchMetricSummary(
+        getDeviceHealthSummariesForDates(state, 'anna', ['2025-03-10']),
+        'sleep',
+        '2025-03-10',
+      )
+      expect(shownOnWatchScreen?.sleep?.durationMinutes).toBe(expected ?? other)
+    },
+  )
 
   it('returns no summary of a day if no provider has data worth showing', () => {
     const scoreOnly = { durationMinutes: null, score: 80 } as DeviceHealthDailySummary['sleep']

@@ -38,8 +38,8 @@ export interface WatchMetricStat {
 }
 
 /** The labels of the stats that `getMainStat`, `isMeasuredStat` and `isInformativeStat` treat differently. */
-const AVERAGE = 'Сред'
-const DAY_COUNT = 'Дней'
+const AVERAGE_LABEL = 'Сред'
+const DAY_COUNT_LABEL = 'Дней'
 
 /** One day of the trend. */
 export interface WatchMetricTrendPoint {
@@ -197,7 +197,7 @@ export function buildWatchMetricStats(
     const { averageBpm, maxBpm, minBpm } = summary?.heartRate ?? {}
     return [
       { label: 'Мин', value: format(minBpm) },
-      { label: AVERAGE, value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
+      { label: AVERAGE_LABEL, value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
       { label: 'Макс', value: format(maxBpm) },
     ]
   }
@@ -205,7 +205,7 @@ export function buildWatchMetricStats(
     const { averagePercent, latestPercent, maxPercent, minPercent } = summary?.oxygenSaturation ?? {}
     return [
       { label: 'Мин', value: format(minPercent) },
-      { label: AVERAGE, value: format(averagePercent ?? latestPercent) },
+      { label: AVERAGE_LABEL, value: format(averagePercent ?? latestPercent) },
       { label: 'Макс', value: format(maxPercent) },
     ]
   }
@@ -222,17 +222,17 @@ export function buildWatchMetricStats(
 
 /** Returns the stat to emphasize: the average, or else the first one. */
 export function getMainStat(stats: readonly WatchMetricStat[]): WatchMetricStat | undefined {
-  return stats.find(({ label }) => label === AVERAGE) ?? stats[0]
+  return stats.find(({ label }) => label === AVERAGE_LABEL) ?? stats[0]
 }
 
-/** False if the value is missing, and for the number of days with data. */
+/** True if the stat has a value and isn't the number of days with data. */
 export function isMeasuredStat({ label, value }: WatchMetricStat): boolean {
-  return value !== '-' && label !== DAY_COUNT
+  return value !== '-' && label !== DAY_COUNT_LABEL
 }
 
-/** False if the value is missing, and for the number of days with data if all days have data. */
+/** Like `isMeasuredStat`, but also true for the number of days with data if some days have none. */
 export function isInformativeStat(stat: WatchMetricStat, trend: readonly WatchMetricTrendPoint[]): boolean {
-  return isMeasuredStat(stat) || (stat.label === DAY_COUNT && trend.some(({ value }) => value === null))
+  return isMeasuredStat(stat) || (stat.label === DAY_COUNT_LABEL && trend.some(({ value }) => value === null))
 }
 
 function buildSleepStats(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
@@ -255,16 +255,16 @@ function buildPeriodStats(
   if (period !== 'day') {
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length
     return [
-      { label: AVERAGE, value: format(mean) },
+      { label: AVERAGE_LABEL, value: format(mean) },
       { label: 'Макс', value: format(highest) },
-      { label: DAY_COUNT, value: `${values.length}/${trend.length}`, detail: 'с данными' },
+      { label: DAY_COUNT_LABEL, value: `${values.length}/${trend.length}`, detail: 'с данными' },
     ]
   }
   return highest === null
     ? [
         { label: 'Сегодня', value: '-' },
         { label: 'Макс', value: '-' },
-        { label: DAY_COUNT, value: '0' },
+        { label: DAY_COUNT_LABEL, value: '0' },
       ]
     : ['Значение', 'Мин', 'Макс'].map(label => ({ label, value: format(highest) }))
 }

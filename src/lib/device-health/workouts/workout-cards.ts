@@ -45,7 +45,7 @@ export interface WorkoutValueCard {
   metric?: DeviceWorkoutMetric
   /** Shown instead of a missing value. */
   missing?: 'нет данных' | '-'
-  /** The other place in which the screen of the workout shows the value. A chart can be missing. */
+  /** Where the workout screen also shows the value: in its title, or in a chart, which can be missing. */
   alsoShownIn?: 'title' | DeviceWorkoutGraphSeries['key']
 }
 

@@ -163,10 +163,10 @@ export function getCompletion(blocks: readonly BlockExecution[]): ExecutionDispl
 }
 
 /**
- * Returns the exercises of a block that count as done only because of a device workout: the athlete has not
+ * Returns the ids of the exercises that count as done only because of a device workout: the athlete has not
  * reported them. For a block without exercises, returns the id of the block.
  */
-export function listDoneByDevice({ exercises, item, result, status }: BlockExecution): string[] {
+export function listIdsDoneByDevice({ exercises, item, result, status }: BlockExecution): string[] {
   if (exercises.size === 0) return status === 'completed' && !result ? [item.block.id] : []
   return [...exercises.keys()].filter(
     id =>

@@ -60,6 +60,18 @@ export function isTodayStillOpen(
   )
 }
 
+/**
+ * Returns the status that follows from a text like "0/9" alone. The status of the day can differ: exercises can
+ * be partly done, or blocks without exercises can be open.
+ */
+export function getStatusOfCounts({
+  completedCount,
+  totalCount,
+}: Pick<ExecutionDisplayCompletion, 'completedCount' | 'totalCount'>): ExecutionStatus {
+  if (completedCount === 0) return 'missed'
+  return completedCount < totalCount ? 'partial' : 'completed'
+}
+
 export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {
   return status === 'no-plan' ? 'Нет плана' : getExecutionDayStatusLabel(status, dayDate)
 }

@@ -50,7 +50,7 @@ export function renderCoachAthleteDayBrief(
   const { coachNote, summary } = dayData
   const status = describeDayStatus(state, dayData)
   const isOutcomeLoaded = isOutcomeKnown(state, dayData)
-  // Only a day with results has a conclusion in its heading.
+  // Hides the status and the completion in the heading while today has no results.
   const isStillOpen = isOutcomeLoaded && isTodayStillOpen(summary, selectedDayDate)
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`

@@ -27,8 +27,8 @@ export function getCoachReadinessChartScale(
 }
 
 /**
- * Decides which values are in the document of a chart. With more than 15 points, these are the last value and
- * every second or third one.
+ * True if the markup of a chart contains the value of this point, visible or not. With more than 15 points,
+ * only the last value and every second or third one are included.
  */
 export function shouldRenderCoachMetricValueLabel(
   index: number,

@@ -32,13 +32,14 @@ export interface MetricPoint {
 
 /**
  * Renders the latest value of a metric, its change since the first entry, and a line chart. `entries` must be
- * sorted by date, oldest first. Set `isValueShown` if the screen shows the latest value above the charts.
+ * sorted by date, oldest first. `isValueRepeated` hides the latest value, because the screen also shows it
+ * above the charts.
  */
 export function renderCoachReadinessMetricChart(
   entries: readonly ReadinessEntry[],
   metric: CoachReadinessChartMetric,
   athlete: CoachAthlete | null,
-  isValueShown = false,
+  isValueRepeated = false,
 ): Markup {
   const definition = COACH_READINESS_CHART_DEFINITIONS[metric]
   const { label, lineClass, reference, unit } = definition
@@ -64,7 +65,7 @@ export function renderCoachReadinessMetricChart(
   return html`<article class="metric-chart ${lineClass}">
     <header>
       <p>${label}</p>
-      <strong class="figure ${isValueShown && 'visually-hidden'}">${formatCoachReadinessAxisValue(last.value, definition)} ${
+      <strong class="figure ${isValueRepeated && 'visually-hidden'}">${formatCoachReadinessAxisValue(last.value, definition)} ${
         unit && html`<span class="unit">${unit}</span>`
       }</strong>
       <small><span class="visually-hidden">${formatDate(last.entry.entryDate)} ·</span> ${points.length} замеров</small>
@@ -99,7 +100,7 @@ export function renderCoachReadinessMetricSvg(
     text: formatCoachReadinessAxisValue(tick, definition),
   }))
   const labels = definition.hasValueLabels ? placeValueLabels(positions, ticks, height - DATES_HEIGHT) : []
-  // The values of other points are in the document, but not visible.
+  // The markup also contains the values of other points, which CSS hides.
   const hiddenValues = positions.filter(
     (_, index) =>
       shouldRenderCoachMetricValueLabel(index, positions.length, definition) &&

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeValueLabels } from './value-labels'
 
-/** Points with 10 units between them. A greater `y` is lower in the chart. */
+/** Returns points at a distance of 10. A greater `y` is lower in the chart. */
 const chart = (...heights: number[]) =>
   heights.map((y, index) => ({ x: 50 + index * 10, y, text: String(y) }))
 

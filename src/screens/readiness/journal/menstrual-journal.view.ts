@@ -24,13 +24,13 @@ export interface JournalView {
   draft: EpisodeDraft
   /** The changed checkboxes of the consent form, or null if they are saved or unchanged. */
   consentDraft: Pick<MenstrualConsent, 'enabled' | 'shareWithCoach'> | null
-  /** The version of the consent that the last request should replace. Null if the server has confirmed it. */
+  /** The version of the consent that the last request should replace. Null if that consent was saved. */
   unansweredConsentVersion: number | null
   /** The id of the episode whose deletion must be confirmed with a second tap. */
   deleting: string | null
 }
 
-/** True if the consent form differs from the saved consent, or if the server has not confirmed a sent one. */
+/** True if the form differs from the saved consent, or if the server has not confirmed a sent consent. */
 export function isConsentUnsaved(view: JournalView): boolean {
   const { consentDraft, state } = view
   return (

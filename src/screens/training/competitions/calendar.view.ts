@@ -83,8 +83,8 @@ export function renderCompetitionResultForm(
 }
 
 /**
- * Renders the past competitions, then the coming ones. The list is sorted by date for screen readers, but
- * people see the coming competitions first.
+ * Renders the past competitions, then the coming ones, so that the markup is sorted by date. CSS moves the
+ * past competitions to the end.
  */
 function renderCompetitions(
   competitions: readonly Competition[],

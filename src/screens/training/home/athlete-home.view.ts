@@ -25,7 +25,7 @@ import {
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions/competitions'
-import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
+import { getExecutionDayStatusLabel, getStatusOfCounts } from '../../../lib/training/day/execution-status'
 import { describeOpenBlockCount, formatCompletion } from '../../../lib/training/day/execution-texts'
 import { isDayLoaded, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
@@ -143,6 +143,7 @@ export function renderAthleteTodayReadinessOverview(
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const totalCount = exerciseCount || blockCount
   const detail = blockCount > 0 ? describeDayCompletion(summary) : 'нет тренировки'
+  const statusOfCounts = getExecutionDayStatusLabel(getStatusOfCounts({ completedCount, totalCount }))
   const readinessEntry = getValidReadiness(dayData, isReadinessPending)
   // Doesn't ask the athlete again for answers that are still in the queue.
   const isMissing = !readinessEntry && !isReadinessPending
@@ -180,7 +181,7 @@ export function renderAthleteTodayReadinessOverview(
           <span>Выполнение</span>
           ${totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
           <strong class="${totalCount === 0 && 'visually-hidden'}">${formatCompletion({ completedCount, totalCount })}</strong>
-          <small class="${detail === describeCount(completedCount, totalCount) && 'visually-hidden'}">${detail}</small>
+          <small class="${detail === statusOfCounts.toLowerCase() && 'visually-hidden'}">${detail}</small>
         </div>`
       }
     </div>
@@ -243,12 +244,6 @@ function renderLatestCoachEntry(state: HomeState, athleteId: string, date: strin
     <span class="initials" aria-hidden="true">${formatAthleteInitials(entry.coachName)}</span> <strong>${entry.coachName}</strong>
     <p class="quote">${decision ? html`<small>${day}${decision}</small>` : day}${getCoachDiaryDisplayText(entry.notes)}</p>
   </div>`
-}
-
-/** Returns the status that the completion, for example "0/9", already shows. */
-function describeCount(completedCount: number, totalCount: number): string {
-  const started = completedCount === totalCount ? 'completed' : 'partial'
-  return getExecutionDayStatusLabel(completedCount === 0 ? 'missed' : started).toLowerCase()
 }
 
 function describeDayCompletion({ completion, statusLabel }: PartialCoachDaySummary): string {

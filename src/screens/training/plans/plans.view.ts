@@ -54,7 +54,7 @@ export function renderPlansScreen(
     ? formatHistoricalDayCountLabel(coverage.totalCount)
     : 'история загружается отдельно'
   const historyCount = coverage?.totalCount ?? (history.length || '…')
-  // Only the number of days in local storage is missing in the title.
+  // Shows the number of locally stored days only offline, and only if the title doesn't contain a number.
   const isHistoryCountHidden = state.isOnline || coverage !== undefined
   const isHistory = plansUi.section === 'history'
   if (isHistory) extendToOpenedDays(history, plansUi)

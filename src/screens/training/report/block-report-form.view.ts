@@ -27,10 +27,10 @@ export interface BlockFormOptions extends DeviceWorkoutsOfDay {
    * The ids of exercises and blocks that count as done only because of a device workout. Their checkboxes get a
    * pale check mark until the athlete checks them.
    */
-  doneByDevice?: readonly string[]
+  idsDoneByDevice?: readonly string[]
 }
 
-type RowOptions = Pick<BlockFormOptions, 'doneByDevice' | 'isLocked'>
+type RowOptions = Pick<BlockFormOptions, 'idsDoneByDevice' | 'isLocked'>
 
 type CommonNotes = readonly (string | null | undefined)[]
 
@@ -115,10 +115,10 @@ function renderDoneCheckbox(
   name: string,
   item: Pick<AssignedBlock, 'id' | 'name'>,
   isDone: boolean,
-  { doneByDevice, isLocked }: RowOptions,
+  { idsDoneByDevice, isLocked }: RowOptions,
 ): Markup {
-  const isCounted = doneByDevice?.includes(item.id)
-  return html`<label class="check"><input type="checkbox" name="${name}" ${isCounted && html`class="is-counted"`} ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(item.name)}</span></label>`
+  const isDoneByDevice = idsDoneByDevice?.includes(item.id)
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isDoneByDevice && html`class="is-counted"`} ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(item.name)}</span></label>`
 }
 
 function renderActualValues(id: string, fields: Markup): Markup {

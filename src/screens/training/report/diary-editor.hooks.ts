@@ -24,7 +24,8 @@ export function bindAthleteSessionDiaryControls(root: ParentNode): void {
 }
 
 function bindDiary(diary: HTMLElement, session: HTMLElement): void {
-  // Hides the pale check marks of device workouts: an exercise without a check is then reported as not done.
+  // Hides the pale check marks of device workouts after the athlete has said how the session went: unchecked
+  // exercises are then reported as not done.
   const updateAnswered = () =>
     session.classList.toggle('is-answered', readPressedValues(diary, 'data-diary-completion').length > 0)
   updateAnswered()
@@ -70,7 +71,8 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
         diary.dataset['diaryReleasedCompletion'] === 'modified' &&
         isCompletionKnown(session)
       if (!isRestored && !contradictsCompletion(pressed, checkbox)) return
-      // Stored with the draft, because a render can replace the diary before the athlete checks it again.
+      // Stores the cleared answer with the draft, because a render can replace the diary before the athlete
+      // checks the exercise again.
       diary.dataset['diaryReleasedCompletion'] = pressed[0] ?? ''
       keepInPlace(checkbox, () => {
         setPressed(diary, 'data-diary-completion', isRestored ? ['modified'] : [])

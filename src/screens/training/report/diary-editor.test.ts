@@ -127,7 +127,7 @@ test.each([
   },
 )
 
-it('hides the check marks of device workouts while the athlete has said how the session went', () => {
+it('hides the check marks of device workouts while an answer to how the session went is selected', () => {
   const isAnswered = () => find('[data-execution-session]').classList.contains('is-answered')
   render()
   expect(isAnswered()).toBe(false)

@@ -3,7 +3,7 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
-import { getSessionExecution, listDoneByDevice } from '../../../lib/training/day/block-executions'
+import { getSessionExecution, listIdsDoneByDevice } from '../../../lib/training/day/block-executions'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import { formatWorkCount } from '../../../lib/training/plans/plan-rows'
@@ -61,8 +61,8 @@ export function renderAthleteExecutionSession(
   const status = REPORT_STATUSES[report.status]
   const isExpected = isReportExpected(session, report)
   const isUnsent = report.status === 'refused' || report.status === 'draft'
-  // An unsent report of a past day can still be changed, so it isn't marked as archived. If the coach has
-  // removed the plan, it is: the athlete must not continue the training.
+  // Doesn't mark an unsent report of a past day as archived, because it can still be changed. Always marks a
+  // plan that the coach has removed, because the athlete must not continue the training.
   const isArchived = options.isHistorical && (isRemoved(plan) || !isUnsent)
   const isKnown =
     report.status !== 'empty' || isDayLoaded(state, plan.athleteId, plan.day.dayDate, 'execution')
@@ -84,7 +84,7 @@ function isReportExpected({ blocks }: AssignedSession, { status }: SessionReport
   return blocks.length > 0 || status !== 'empty'
 }
 
-/** True if the coach has removed the plan. A plan that isn't loaded has no card. */
+/** True if the coach has removed the plan. */
 function isRemoved({ status }: AssignedPlan): boolean {
   return status === 'archived'
 }
@@ -130,7 +130,7 @@ function renderContent(
     isCorrected,
     status: outcome,
   } = getSessionExecution(shownState, plan, session.id)
-  const doneByDevice = executions.flatMap(listDoneByDevice)
+  const idsDoneByDevice = executions.flatMap(listIdsDoneByDevice)
   return html`
     ${isRemoved(plan) && (isQueued || !isHistorical) && html`<p class="note is-warning" role="status">Тренер убрал эту тренировку: выполнять её не нужно. Отчёт о том, что уже сделано, можно отправить.</p>`}
     ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
@@ -142,7 +142,7 @@ function renderContent(
       renderExecutionBlockForm(
         { block, plan, sessionId: session.id, sessionName: session.name },
         getExecutionResultForBlock(shownState, plan.id, block.id),
-        { ...options, doneByDevice },
+        { ...options, idsDoneByDevice },
       ),
     )}
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}

@@ -3,7 +3,7 @@ import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dat
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
-import { getBlockExecutions, listDoneByDevice } from '../../../lib/training/day/block-executions'
+import { getBlockExecutions, listIdsDoneByDevice } from '../../../lib/training/day/block-executions'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
 import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/day/execution-texts'
@@ -70,7 +70,7 @@ export function renderExecutionPlanGroup(
     isKnown: isOutcomeKnown(state, outcome),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
     isDoneByDevice: getBlockExecutions(reported, assigned).some(
-      execution => execution.isActive && listDoneByDevice(execution).length > 0,
+      execution => execution.isActive && listIdsDoneByDevice(execution).length > 0,
     ),
     isOnlyPlan: getAssignedPlansForDate(state, athleteId, plan.day.dayDate).length === 1,
   }
@@ -97,13 +97,13 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   const { completedCount, totalCount } = summary.completion
   const comment = entries.find(({ notes }) => !parseCoachDiaryResponse(notes)) ?? null
   const work = describeNoWork(day) ?? formatDayWork(day)
-  const isCounted = isKnown && totalCount > 0
+  const isCompletionShown = isKnown && totalCount > 0
   return {
     head: html`<span class="progress-line">
       <span>${formatDayRelativeLabel(dayDate)} <span class="visually-hidden">· ${formatDate(dayDate)}</span></span>
-      ${isCounted && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
-      <small><span class="${isCounted && isOnlyPlan && 'visually-hidden'}">${work} ·</span> ${
-        isCounted && isDoneByDevice
+      ${isCompletionShown && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
+      <small><span class="${isCompletionShown && isOnlyPlan && 'visually-hidden'}">${work} ·</span> ${
+        isCompletionShown && isDoneByDevice
           ? html`${formatCompletion(summary.completion)} <span class="visually-hidden">отмечено</span> с учётом часов`
           : describeCompletion(day)
       }</small>

@@ -72,7 +72,7 @@ export function renderWatchDetailSleepChart(summary: Summary): Markup {
 
 /**
  * Renders a bar for each day of the period. If there is only one day or no value, only screen readers get the
- * bars, because there is nothing to compare. The legend is visible only if some of the days have no value.
+ * bars, because there is nothing to compare, and the legend is hidden.
  */
 export function renderWatchDetailTrendChart(
   metric: WatchDetailMetric,

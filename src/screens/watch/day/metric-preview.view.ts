@@ -13,7 +13,7 @@ const PLACEHOLDER_STEP_BARS = [36, 58, 42]
 
 const EMPTY = html`<span class="tile-preview" aria-hidden="true"></span>`
 
-/** Renders the small picture at the bottom of a tile. For steps and oxygen, it is only decoration. */
+/** Renders a small picture of a metric. CSS hides it, because the metric's details contain a real chart. */
 export function renderWatchMetricPreview(
   kind: string,
   summary: Summary,
@@ -58,5 +58,5 @@ function getSleepBars(summary: Summary): number[] {
 }
 
 function renderBars(heights: readonly number[]): Markup {
-  return html`<span class="tile-preview is-bars" aria-hidden="true">${heights.map(height => html`<i style="block-size: ${height}px"></i>`)}</span>`
+  return html`<span class="tile-preview" aria-hidden="true">${heights.map(height => html`<i style="block-size: ${height}px"></i>`)}</span>`
 }

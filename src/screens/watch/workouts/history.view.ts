@@ -70,8 +70,8 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
 
 /**
  * Renders the workouts of one day. The totals of the day are only for screen readers if they repeat those of
- * the period, or the values of a single workout. So is the date if the screen already shows it above
- * (`isDateShown`).
+ * the period, or the values of a single workout. `isDateShown` hides the whole header, because the screen
+ * already shows the date above.
  */
 function renderWatchWorkoutHistoryGroup(
   group: WatchWorkoutHistoryGroup,
