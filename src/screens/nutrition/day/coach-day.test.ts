@@ -121,6 +121,22 @@ it('says whether the canteen keeps an active version while the next one is being
   ])
 })
 
+it('shows outside the collapsed target that the menu must be saved again if it is not linked to the target', () => {
+  const publishedVersion = { id: 't1v1', version: 1, status: 'published', values: { energyKcal: 2400 } }
+  const target = { id: 't1', currentVersion: 1, versions: [publishedVersion] }
+  const projection: unknown = {
+    athleteId: 'anna',
+    target,
+    publishedVersion,
+    capabilities: {},
+    comparison: null,
+  }
+  const dailyTargets = [projection as NutritionDailyTargetProjection]
+  const { page } = renderDay({ ...createDay(VERSION), dailyTargets })
+  const hint = page.querySelector('[data-nutrition-daily-target-card] > .muted')
+  expect(hint?.textContent).toContain('сохраните новую версию рациона')
+})
+
 it('names a restriction that the active version lacks, next to the button that sends the new version', () => {
   const getTexts = (...codes: string[]) => {
     const next = { ...VERSION, version: 2, kitchenRestrictionCodes: ['egg_free', 'fish_free'] }

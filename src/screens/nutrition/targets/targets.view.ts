@@ -42,8 +42,9 @@ export function renderCoachNutritionDailyTarget(
           <span><span class="kicker">Цель тренера ${date}</span> ${status}</span>
           ${renderNutritionDailyTargetValues(current.values, 'is-more')}
         </summary>
-        <div class="folds">${renderCollapsedForm(state, projection, current, actions)}${outcome}</div>
+        <div class="folds">${renderCollapsedForm(state, projection, current, actions)}${comparison && outcome}</div>
       </details>
+      ${!comparison && outcome}
     </article>`
   }
   return html`<article class="${isInWeek ? 'stack' : 'card'}" data-nutrition-daily-target-card>
