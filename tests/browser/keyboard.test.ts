@@ -69,7 +69,7 @@ test.each<[name: string, as: DemoUser, tab: string, outcome: string, nameAfterwa
  * render the page again. Returns false if the button is still disabled.
  */
 function pressWithFocus(button: HTMLElement): boolean {
-  button.closest('details')?.setAttribute('open', '')
+  for (const section of document.querySelectorAll('details')) section.open ||= section.contains(button)
   button.focus()
   const hasFocus = document.activeElement === button
   if (hasFocus) button.click()
