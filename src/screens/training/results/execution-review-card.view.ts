@@ -105,15 +105,23 @@ function renderFigures(
   isLoaded: (part: DayDataKind) => boolean,
   notLoadedText: string,
 ): Markup {
+  const render = ({ detail, label, value, ...look }: Figure) =>
+    renderCoachExecutionReviewMetric(label, value, detail, look)
   const { athleteId, date, deviceHealthSummary, summary } = dayData
   const deviceNotLoadedText = !deviceHealthSummary && !isLoaded('devices') ? notLoadedText : null
   return html`<details class="day-figures ${getDayStatusClass(summary.status, date)}" data-keep="figures ${athleteId} ${date}">
-    <summary>${listDayFigures(dayData, isLoaded('readiness'), notLoadedText).map(renderFigure)}</summary>
-    <div>${listDeviceFigures(dayData, deviceNotLoadedText).map(renderFigure)}</div>
+    <summary>${listDayFigures(dayData, isLoaded('readiness'), notLoadedText).map(render)}</summary>
+    <div>${listDeviceFigures(dayData, deviceNotLoadedText).map(render)}</div>
   </details>`
 }
 
-function renderFigure({ className, detail, detailClass, label, percent, value }: Figure): Markup {
+/** Renders a value as a row, with its detail below. */
+export function renderCoachExecutionReviewMetric(
+  label: string,
+  value: string,
+  detail: string,
+  { className, detailClass, percent }: FigureLook = {},
+): Markup {
   const [, main = '', whole] = /^(.*?)(\s?\/.*)?$/.exec(value) ?? []
   return html`<p class="tile is-row ${className}">${label} ${
     percent ? html`<span class="meter" style="--value: ${percent}"></span>` : null
@@ -156,15 +164,18 @@ function renderComment(title: string, text: Markup | string): Markup {
   </div>`
 }
 
-interface Figure {
-  label: string
-  value: string
-  detail: string
+interface FigureLook {
   /** How full the meter is, from 0 to 100. A value of 0 has no meter. */
   percent?: number
   /** `is-first` is for the first value. `is-more` hides a value or its detail while the section is closed. */
   className?: string | undefined
   detailClass?: string | undefined
+}
+
+interface Figure extends FigureLook {
+  label: string
+  value: string
+  detail: string
 }
 
 function listDayFigures(
