@@ -179,7 +179,7 @@ function renderPriority(athlete: AthleteDay, first: FirstAthletes, className = '
     readinessStatus: readinessEntry?.status ?? null,
     hasReportedPain: hasReportedPain(day),
   })
-  // Leaves out a missing comment, because it is a task for the coach and not a fact about the athlete.
+  // Skips the advice to write a coach comment, because it says nothing about the athlete.
   const firstGap = dataQuality?.signals.find(({ key, present }) => !present && key !== 'coachComment')
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
   return html`<article class="priority-row ${className} ${colors.card}" data-coach-priority-athlete="${athleteId}">
