@@ -93,17 +93,21 @@ test.for(['an active tab', 'a suspended tab'])(
     sent.length = 0
     await otherTab.unroute(diary)
     const orders = otherTab.getByLabel('Заказы', { exact: true })
-    await orders.or(otherTab.getByLabel('Логин')).waitFor()
-    // If the tab has noticed the sign-out before the new sign-in, it shows the sign-in screen. A suspended tab then
-    // needs a reload to find the new user.
-    if (!(await orders.isVisible())) await otherTab.reload()
+    if (state === 'a suspended tab') {
+      // If the tab has noticed the sign-out before the new sign-in, it shows the sign-in screen and needs a reload to
+      // find the new user. An active tab reloads itself.
+      await orders.or(otherTab.getByLabel('Логин')).waitFor()
+      if (!(await orders.isVisible())) await otherTab.reload()
+    }
     await orders.waitFor()
     expect(sent.filter(request => request.includes('/coach/'))).toEqual([])
     expect(await otherTab.evaluate(() => localStorage['kaldrin.mobile.snapshotOwnerUserId'])).not.toBe(
       'user-trener',
     )
 
-    // The comment is sent when the coach signs in again.
+    // The comment is sent when the coach signs in again. The other tab is closed before, because Chromium can hang if
+    // a tab is closed while it reloads itself.
+    await otherTab.close()
     await signOut(page)
     await signIn(page, 'trener')
     await expect
