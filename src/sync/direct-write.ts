@@ -1,7 +1,9 @@
 import type { MobileApiClient } from '../api/client'
+import { isRefusal, MobileApiError } from '../api/request'
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
+import { findConflict } from './conflict-check'
 import {
   deleteDeliveredInFlightWrites,
   deleteInFlightWrites,
@@ -9,8 +11,9 @@ import {
   storeInFlightWrites,
 } from './in-flight-writes'
 import { enqueueActions } from './queue-changes'
-import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
-import { sendWithOlderKeys } from './unanswered-writes'
+import { getLockKey, getWriteGroupKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
+import { ServerDayRecords } from './server-day-records'
+import { sendWithOlderKeys, tryOlderKey } from './unanswered-writes'
 import { runAfterQueuedWrite } from './write-locks'
 
 /**
@@ -47,6 +50,33 @@ export async function sendDirectly<Result>(
   } catch (error) {
     deleteInFlightWrites(({ id }) => unsent.some(write => write.id === id))
     throw error
+  }
+}
+
+/**
+ * Sends the queued entries of a coach about the same plan day. Call this before a direct write of a new entry,
+ * because the athlete sees the entry that arrives last as the newest. The sent entries stay in the queue: the
+ * next flush repeats them with the same keys and applies the responses. Throws if the server can't be reached,
+ * so that the new entry is queued behind them.
+ */
+export async function sendOlderCoachEntries(
+  client: Pick<MobileApiClient, 'request'>,
+  action: PendingSyncAction,
+): Promise<void> {
+  if (action.kind !== 'coach-diary') return
+  const groupKey = getWriteGroupKey(action)
+  const days = new ServerDayRecords(client)
+  for (const entry of loadQueue()) {
+    if (entry.status === 'invalid' || getWriteGroupKey(entry) !== groupKey) continue
+    try {
+      const problem = entry.known ? await findConflict(entry, entry.known, days, Date.now()) : null
+      if (!problem) await tryOlderKey(client, entry, entry.idempotencyKey)
+      else if (problem.type === 'failed')
+        throw new MobileApiError(problem.next?.lastError ?? '', problem.next?.lastStatusCode ?? null)
+    } catch (error) {
+      // Ignores a refusal, because it concerns only the older entry.
+      if (!isRefusal(error)) throw error
+    }
   }
 }
 

@@ -3,8 +3,10 @@ import {
   type AthleteSessionDiaryInput,
   serializeAthleteSessionDiary,
 } from '../../src/lib/diary/athlete-session-diary'
+import { getCoachDiaryDisplayText } from '../../src/lib/diary/coach-diary-response'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
+import type { CoachDiaryEntry } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
@@ -363,6 +365,39 @@ it('shows an empty form for new pain if the earlier response was delivered while
   expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('')
   expect(app.has(`${ANSWER} :checked`)).toBe(false)
 })
+
+it.each([
+  ['comment', '[data-screen=results]'],
+  ['response', '[data-screen=inbox]'],
+])(
+  'keeps the order of two coach entries if the request with the first %s arrives last',
+  async (_, screen) => {
+    const { app } = await openReportInInbox()
+    await app.press(screen)
+    const choice = `${ANSWER} [value=no_change]`
+    await app.fill(`${COMMENT} [name=notes]`, 'Первая запись')
+    if (app.has(choice)) await app.press(choice)
+    const first = app.server.delay('POST /coach/diary')
+    app.find(`${COMMENT} .primary-action`).click()
+    // The queue is not flushed while the field has the focus.
+    const field = app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`)
+    field.focus()
+    field.value = 'Вторая запись'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    await app.settled()
+    app.server.isConnected = true
+    await app.press(`${COMMENT} .primary-action`)
+    await first.deliver()
+    await app.wait(10_000)
+
+    const { entries } = (await app.elsewhere('coach', 'GET /coach/diary?entryDate=2026-03-11')) as {
+      entries: CoachDiaryEntry[]
+    }
+    const texts = entries.map(({ notes }) => getCoachDiaryDisplayText(notes))
+    expect(texts.filter(text => text.endsWith('запись'))).toEqual(['Первая запись', 'Вторая запись'])
+    expect(app.stored(QUEUE)).toEqual([])
+  },
+)
 
 /**
  * Opens an athlete's report of a hard session in the coach's inbox. The returned `report` changes this report

@@ -8,7 +8,7 @@ import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
 import { isFromLinkedWatch } from '../../storage/queued-action'
 import { withBaseRecord } from '../../sync/base-records'
-import { sendDirectly } from '../../sync/direct-write'
+import { sendDirectly, sendOlderCoachEntries } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/pending-action'
 import { enqueueAction } from '../../sync/queue-changes'
 import type { TrainingDomain } from '../../types/snapshot'
@@ -101,10 +101,11 @@ export class SubmitActions {
 
     if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
-      await sendDirectly(owner.api, action, () => {
+      await sendDirectly(owner.api, action, async () => {
         // Checks `isWanted` here, because `sendDirectly` may have waited for an older write of the same
         // record.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
+        await sendOlderCoachEntries(owner.api, action)
         return withTimeout(submit(action.idempotencyKey))
       })
     } catch (error) {
