@@ -1,6 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 
-import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import {
+  parseAthleteSessionDiary,
+  serializeAthleteSessionDiary,
+} from '../../src/lib/diary/athlete-session-diary'
 import { listKeys } from '../../src/storage/json-records'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
@@ -295,6 +298,29 @@ it('changes “По плану” to “Выполнена частично” i
   expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
 })
+
+it.each(['completed', 'modified'])(
+  'keeps an exercise unchecked by the coach if the athlete then adds a comment to a report as “%s”',
+  async completion => {
+    const app = await openSession()
+    await app.press(`[data-diary-completion="${completion}"]`)
+    await app.press(SAVE)
+    const [block] = listStoredReports(app)
+    await app.elsewhere('coach', `PATCH /coach/athletes/athlete-artyom/execution/${block?.id}`, {
+      completed: false,
+      correctionReason: 'Без разминки',
+    })
+    await app.press('[data-refresh]')
+
+    await app.press('[data-execution-edit-session]')
+    await app.fill(COMMENT, 'Спешил')
+    await app.press(SAVE)
+
+    expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+    const note = parseAthleteSessionDiary(listStoredReports(app)[0]?.notes ?? '')
+    expect(note).toMatchObject({ completion: 'partial', comment: 'Спешил' })
+  },
+)
 
 it('keeps an unchecked exercise of a saved report “С изменениями” when the day is loaded again', async () => {
   const app = await openSession()

@@ -20,6 +20,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { isoToLocalDateTime } from '../../../lib/reported-time'
+import { getSessionExecutions } from '../../../lib/training/day/block-executions'
 import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
 import {
@@ -56,9 +57,13 @@ export function renderAthleteSessionDiaryEditor(
   const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
   const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
   const status = draft === null ? describeReportStatus(state, plan, session, diary) : draftStatus
+  // Selects the completion that results from a coach's correction. The athlete's earlier answer would undo the
+  // correction if the athlete changes the report.
+  const execution = getSessionExecutions(state, plan).find(({ session: { id } }) => id === session.id)
+  const answered = draft === null && execution?.isCorrected ? execution.diary : diary
   // Selects no answer if the athlete has not answered the first question yet. The draft then contains a
   // default, which must not look like an answer.
-  const completion = saved?.['completionChosen'] === false ? null : diary?.completion
+  const completion = saved?.['completionChosen'] === false ? null : answered?.completion
 
   return html`
     <section class="athlete-session-diary ${isLocked && 'is-disabled'}" data-athlete-session-diary
