@@ -113,6 +113,23 @@ test('opens the second plan of a day for an athlete if the coach has given a rea
   expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
 })
 
+test.each([ATHLETE, COACH])(
+  'keeps the second plan of a day open after the user has opened it: $role',
+  user => {
+    const second = planOf([blockOf('sprint')], { athleteId: 'anna', id: 'plan 2' })
+    const data = { assignedPlans: [plan, second], athletes: ROSTER }
+    const findSecond = (page: ParentNode) =>
+      page.querySelectorAll<HTMLDetailsElement>('[data-execution-plan-group]')[1]
+    const before = render(user, data).page
+    expect(findSecond(before)?.open).toBe(false)
+    findSecond(before)?.setAttribute('open', '')
+
+    const { page } = render(user, data)
+    restoreElementStates(page, captureElementStates(before))
+    expect(findSecond(page)?.open).toBe(true)
+  },
+)
+
 test('shows a coach the load of a session that was cancelled after the training, although another one is open', () => {
   const cancelledSessions = [sessionOf([blockOf('sprint')])]
   const data = { assignedPlans: [{ ...plan, day: { ...plan.day, cancelledSessions } }] }
