@@ -3,6 +3,7 @@ import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-res
 import type { CoachDiaryResponseDecision } from '../../src/types/diary'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { ExecutionResult } from '../../src/types/training'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
@@ -64,6 +65,18 @@ it('shows an order to stop contact training on “Главная” until the at
   await app.press('[data-screen=results]')
   expect(getFirstCard()).toContain('Утром к врачу')
   expect(app.has('[data-standing-stop] button')).toBe(false)
+})
+
+it('hides the advice to train as planned on “Готовность” while an order to stop contact training applies', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.elsewhere('athlete', 'POST /readiness', { entryDate: '2026-03-11', ...GOOD_MORNING })
+  await app.press('[data-refresh]')
+  await app.press('[data-screen=readiness]')
+  expect(app.text('.readiness-advice')).toMatch(/^Planned load/)
+
+  await answerYesterday(app, 'stop_contact_work', 'Утром к врачу')
+  await app.press('[data-refresh]')
+  expect(app.has('.readiness-advice')).toBe(false)
 })
 
 it('loads the latest past day first on a new phone, as it may have an order to stop contact training', async () => {

@@ -1,6 +1,7 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, todayValue } from '../../lib/dates'
 import { getDeviceHealthSummaryForDate } from '../../lib/device-health/day/device-health-day'
+import { getActiveContactStops } from '../../lib/diary/contact-stops'
 import { parseNumber } from '../../lib/forms'
 import { html, type Markup } from '../../lib/markup'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
@@ -11,6 +12,7 @@ import {
   getRecentReadinessEntriesForAthlete,
 } from '../../lib/readiness/readiness-day'
 import { createReadinessDraft, type GivenAnswers } from '../../lib/readiness/readiness-form'
+import { restrictsTraining } from '../../lib/readiness/readiness-policy-texts'
 import { mobileReadinessRecommendation } from '../../lib/readiness/readiness-state'
 import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
 import { isDayLoaded } from '../../lib/training/day-coverage'
@@ -69,7 +71,7 @@ export function renderReadinessScreen(state: AppState): Markup {
   const isTrendLoaded =
     entries.length > 0 || isTodayPending || isDayLoaded(state, athleteId, today, 'readiness')
   return html`
-    ${renderHead(day)}
+    ${renderHead(day, getActiveContactStops(state, today).length > 0)}
     ${isTrendLoaded && renderAthleteReadinessTrendCard(entries, todayEntry, isTodayPending, isOutcomeShown(day) && isReadOnly(state, day))}
     ${renderDateSelection(day)}
     <section class="${isFormAvailable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-due'}">
@@ -102,7 +104,7 @@ function isReadOnly({ readinessEditMode }: AppState, { draft, entry, pendingWrit
   return (entry !== null || pendingWrite !== null) && !readinessEditMode && !draft
 }
 
-function renderHead(day: ShownDay): Markup {
+function renderHead(day: ShownDay, isContactStopped: boolean): Markup {
   const { date, entry, today, pendingWrite } = day
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
@@ -110,6 +112,8 @@ function renderHead(day: ShownDay): Markup {
   const index =
     saved &&
     html`<span class="${isOutcomeShown(day) && 'visually-hidden'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
+  // Hides the advice to train as planned if the coach has stopped contact training, like the home screen.
+  const isOverruled = isContactStopped && saved && isOutcomeShown(day) && !restrictsTraining(saved.status)
   return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
@@ -121,7 +125,7 @@ function renderHead(day: ShownDay): Markup {
         <p>${copy.timingLimit}</p>
       </div>
     </details>
-    ${saved && html`<p class="${isOutcomeShown(day) && html`readiness-advice readiness-${saved.status}`}">${mobileReadinessRecommendation(saved, locale, today)}</p>`}
+    ${saved && !isOverruled && html`<p class="${isOutcomeShown(day) && html`readiness-advice readiness-${saved.status}`}">${mobileReadinessRecommendation(saved, locale, today)}</p>`}
   </header>`
 }
 
