@@ -62,17 +62,17 @@ export function renderAthleteExecutionScreen(
     plan.status !== 'archived' && (isYesterdayStillOpen || currentIds.has(plan.id))
   const isArchive =
     (selectedDate < today && !isYesterdayStillOpen) || (groups.length > 0 && !groups.some(isCurrent))
-  // True if a past day can still be changed, because it contains a refused report or a draft.
-  const isUnfinished = groups.some(
-    ({ plan }) =>
-      getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
-      plan.day.sessions.some(session => hasReportDraft(state, plan, session)),
-  )
+  // True if the plan contains a refused report or a draft. The athlete can then still change a past day.
+  const isUnfinished = ({ plan }: ExecutionPlanGroup): boolean =>
+    getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
+    plan.day.sessions.some(session => hasReportDraft(state, plan, session))
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
-  const hasOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
-    hasOpenCancelledSession(state, plan) ||
-    plan.day.sessions.some(
-      planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
+  // True if the plan contains an unsent report that the athlete must see, or an open card.
+  const mustBeOpen = (group: ExecutionPlanGroup): boolean =>
+    isUnfinished(group) ||
+    hasOpenCancelledSession(state, group.plan) ||
+    group.plan.day.sessions.some(
+      planned => athleteExecutionSessionKey(state, group.plan, planned) === state.executionOpenSessionKey,
     )
 
   return html`
@@ -85,7 +85,7 @@ export function renderAthleteExecutionScreen(
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
     </section>
     <div class="lines" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
-    ${isArchive && !isUnfinished && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => hasCorrectableReport(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    ${isArchive && !groups.some(isUnfinished) && html`<p class="muted after-work">Архивный день доступен только для просмотра.${groups.some(({ plan }) => hasCorrectableReport(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${areNewerAnswersPending && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_PENDING_MESSAGE.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
@@ -97,7 +97,7 @@ export function renderAthleteExecutionScreen(
       groups.length === 0
         ? renderEmptyDay(state, isKnown)
         : groups.map((group, index) =>
-            renderExecutionPlanGroup(state, group, index === 0 || hasOpenSession(group), true, {
+            renderExecutionPlanGroup(state, group, index === 0 || mustBeOpen(group), true, {
               deviceWorkouts,
               deviceWorkoutLinks,
               isHistorical: isArchive || !isCurrent(group),

@@ -113,6 +113,18 @@ test('opens the second plan of a day for an athlete if the coach has given a rea
   expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
 })
 
+test.each([
+  ['invalid', true],
+  ['pending', false],
+])('second plan of a day with an "%s" report in the queue: open for the athlete: %s', (status, isOpen) => {
+  const second = planOf([blockOf('sprint')], { athleteId: 'anna', id: 'plan 2' })
+  const body = { assignedPlanId: second.id, assignedBlockId: 'sprint' }
+  const report = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status, body }
+  const queue = [report as unknown as PendingSyncAction]
+  const { page } = render(ATHLETE, { assignedPlans: [plan, second] }, { queue })
+  expect(page.querySelectorAll<HTMLDetailsElement>('[data-execution-plan-group]')[1]?.open).toBe(isOpen)
+})
+
 test.each([ATHLETE, COACH])(
   'keeps the second plan of a day open after the user has opened it: $role',
   user => {
