@@ -62,10 +62,7 @@ export interface RequestOptions {
  * cookie, which may belong to another user by now.
  */
 export interface SessionCheck {
-  /**
-   * False if another user has signed in since, or if the user has signed out in another tab. True after a
-   * sign-out in this tab, because the logout request is sent afterwards.
-   */
+  /** False if the user has signed out, or if another user has signed in since. */
   isSignedIn(): boolean
   /**
    * Checks that the session cookie belongs to the user. Returns undefined if this is already known. Otherwise

@@ -84,6 +84,27 @@ it('does not send a queued entry as another athlete, even if the response to the
   expect(ofArtyom).toMatchObject({ entry: { bodyWeight: READINESS.bodyWeight } })
 })
 
+it('does not send a queued entry as the next athlete if its author signs out during the flush', async () => {
+  const unanswered = { recordKey: `user-artyom|readiness|${TODAY}`, idempotencyKey: 'old', createdAt: '' }
+  const stored = {
+    'kaldrin.mobile.syncQueue': [createPendingAction('readiness', READINESS, 'user-artyom', 'athlete')],
+    'kaldrin.mobile.unansweredWrites': [unanswered],
+  }
+  const app = await startApp({ as: 'artyom@kaldrin.example', isOffline: true, stored })
+  // The flush sends the entry under the old key first, and then under its own.
+  const firstResponse = app.server.hold('POST /readiness')
+  await app.goOnline()
+  await app.press('[data-logout]')
+  app.server.lose('POST /auth/login')
+  await signIn(app, 'magomed@kaldrin.example')
+  firstResponse.release()
+  await app.settled()
+
+  const ofMagomed = await app.elsewhere('magomed@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
+  expect(ofMagomed).not.toMatchObject({ entry: { bodyWeight: READINESS.bodyWeight } })
+  expect(app.stored('kaldrin.mobile.syncQueue')).toHaveLength(1)
+})
+
 it('sends only a few requests a minute after the session has expired, and refreshes when it is valid again', async () => {
   const app = await startApp({ as: 'coach' })
   const { cookie } = app.server

@@ -163,8 +163,10 @@ export class SessionActions {
     if (!app.pageOwner.checkSignedInOrReload()) return
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
-    const userId = app.state.session.user?.id
-    const client = app.connection.client()
+    const { session } = app.state
+    const userId = session.user?.id
+    // Doesn't use `app.connection.client`, which refuses requests after the sign-out.
+    const client = new MobileApiClient(session.apiBaseUrl, session.sessionToken)
     const generation = this.leaveFormerUser()
     app.nutrition.draftStore.cancelNutritionDraftPersistence()
     if (userId) clearNutritionRecipeCatalogCache(userId)

@@ -37,11 +37,10 @@ export class ConnectionActions {
       this.showConnection(withMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.updateStatusLines()
     }
-    // Refuses the request if another user has signed in since. Without a token, the browser identifies the
-    // user by a cookie, so the request would be sent for the new user.
+    // Refuses the request if the user has signed out. Without a token, the browser identifies the user by a
+    // cookie, which belongs to the next user as soon as the server has accepted their sign-in.
     const isSignedIn = () => {
-      const { user } = this.app.state.session
-      const isOwn = sessionToken !== null || user === null || user.id === signIn.ownerId
+      const isOwn = sessionToken !== null || this.app.state.session.user?.id === signIn.ownerId
       return isOwn && this.app.pageOwner.checkSignedInOrReload()
     }
     const identityClient = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
