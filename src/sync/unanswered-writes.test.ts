@@ -5,7 +5,7 @@ import type { PendingSyncAction } from '../types/sync'
 import { createPendingAction } from './pending-action'
 import { sendWithOlderKeys } from './unanswered-writes'
 
-type Status = number | null
+type Status = number | 'invalid body' | null
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2026-03-11T08:00:00Z') })
@@ -32,6 +32,7 @@ async function send(writes: readonly PendingSyncAction[], statuses: readonly Sta
   const request = async (_path: string, { body = '', idempotencyKey }: RequestOptions = {}) => {
     const status = statuses[requests.length]
     requests.push(`${JSON.parse(body).name} as ${idempotencyKey}`)
+    if (status === 'invalid body') throw new SyntaxError()
     if (status !== undefined && status !== 200) throw new MobileApiError('', status)
   }
   const client = { request: request as Parameters<typeof sendWithOlderKeys>[0]['request'] }
@@ -67,10 +68,13 @@ it('uses an older key only until the server has responded to it', async () => {
   ])
 })
 
-it('sends a write after three failed attempts even if the server always has an error for an older key', async () => {
-  const [old, newer] = [createEntry('old'), createEntry('newer', { attempts: 3 })]
-  expect(await send([old, newer], [500, 500])).toContain('newer as newer')
-})
+it.each<Status>([500, 'invalid body'])(
+  'sends a write after three failed attempts even if the response to an older key is always: %s',
+  async status => {
+    const [old, newer] = [createEntry('old'), createEntry('newer', { attempts: 3 })]
+    expect(await send([old, newer], [status, status])).toContain('newer as newer')
+  },
+)
 
 it('does not use the key of a newer write that another tab is sending', async () => {
   const [old, newer] = [createEntry('old'), createEntry('newer')]

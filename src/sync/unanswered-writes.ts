@@ -10,7 +10,10 @@ import { getRecordKey } from './related-writes'
 
 const STORAGE_KEY = 'kaldrin.mobile.unansweredWrites'
 
-/** After this number of failed attempts, a write is sent even if the server has an error for an older key. */
+/**
+ * After this number of failed attempts, a write is sent even if the server always responds to an older key with
+ * an error or an invalid body.
+ */
 const MAX_ATTEMPTS_WITH_SERVER_ERROR = 3
 
 /** A write that was sent to the server and has got no response yet. */
@@ -88,7 +91,8 @@ export async function tryOlderKey(
     await sendRequest(client, action, olderKey)
     removeUnansweredWrites([olderKey])
   } catch (error) {
-    const isAnswered = error instanceof MobileApiError && error.statusCode !== null
+    // Other errors mean that the body of the response was invalid.
+    const isAnswered = !(error instanceof MobileApiError) || error.statusCode !== null
     const isGivenUp = isAnswered && action.attempts >= MAX_ATTEMPTS_WITH_SERVER_ERROR
     if (!isFinalRefusal(error) && !isGivenUp) throw error
   }
