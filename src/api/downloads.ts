@@ -28,15 +28,19 @@ export class Downloads {
     }
   }
 
+  /** True if data has arrived in the last `limitMs`. False if the user has set the clock back since then. */
+  hasDataWithin(limitMs: number): boolean {
+    const dataAge = Date.now() - this.lastDataAt
+    return dataAge >= 0 && dataAge < limitMs
+  }
+
   /** Calls `onStall` when no data has arrived for `limitMs`. Returns a function that stops the timer. */
   startTimer(limitMs: number, onStall: () => void): () => void {
     const check = () => {
-      const dataAge = Date.now() - this.lastDataAt
-      // Waits again if data has arrived since the last check, except right after it. Doesn't wait if the
-      // age is negative, because the user has set the clock back.
-      const hasNewData = dataAge >= 0 && dataAge < limitMs * 0.95
-      if (hasNewData) timer = setTimeout(check, limitMs - dataAge)
-      else onStall()
+      // Waits again if data has arrived since the last check, except right after it.
+      if (this.hasDataWithin(limitMs * 0.95)) {
+        timer = setTimeout(check, limitMs - (Date.now() - this.lastDataAt))
+      } else onStall()
     }
     let timer = setTimeout(check, limitMs)
     return () => clearTimeout(timer)

@@ -120,6 +120,11 @@ export class ServerConnection {
     }
   }
 
+  /** True if data has arrived on this connection in the last two minutes. */
+  isReceivingData(): boolean {
+    return this.downloads.hasDataWithin(MAX_DURATION_MS)
+  }
+
   /**
    * Cancels all requests on this connection and refuses new ones. Their outcomes are not reported, because
    * they say nothing about the server.

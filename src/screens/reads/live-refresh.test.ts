@@ -288,6 +288,17 @@ describe('a full refresh on a slow network', () => {
     expect(coach.server.cancelledDownloads.map(({ name }) => name)).toEqual(['GET /coach/athletes'])
   })
 
+  it('is cancelled and repeated when the user returns to the app after an hour', async () => {
+    coach.server.stall('GET /coach/athletes')
+    app.refresh.refreshData(true)
+    await wait(TICK_MS)
+    // Timers don't run on while the phone sleeps.
+    vi.setSystemTime(Date.now() + 3_600_000)
+    await wait(TICK_MS)
+    expect(countRefreshes()).toBe(2)
+    expect(app.state).toMatchObject({ error: null, data: { athletes: { length: TEAM.length } } })
+  })
+
   it('is cancelled and repeated after two minutes without data, although small requests succeed', async () => {
     coach.server.stall('GET /coach/athletes')
     coach.server.stall('GET /competitions')

@@ -170,11 +170,13 @@ export class RefreshActions {
 
   /**
    * True if a refresh is running whose response can still be applied. An automatic refresh must not replace
-   * it: on a slow network, no refresh would ever end.
+   * it: on a slow network, no refresh would ever end. False if no data arrives any more, for example after the
+   * phone was asleep.
    */
   isRunningRefreshUseful(): boolean {
     const refresh = this.newestRefresh
-    return refresh !== null && this.isRunning() && this.isLatest(refresh) && !this.isOutdated(refresh)
+    if (!refresh || !this.isRunning() || !refresh.owner.api.isReceivingData()) return false
+    return this.isLatest(refresh) && !this.isOutdated(refresh)
   }
 
   /** Cancels the requests of the running refresh. */
