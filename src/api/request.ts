@@ -120,9 +120,12 @@ export class ServerConnection {
     }
   }
 
-  /** True if data has arrived on this connection in the last two minutes. */
+  /**
+   * True if data has arrived on this connection in the last three minutes. This is longer than the limit of
+   * `waitWhileDataArrives`, which therefore rejects first, unless its timer has stopped while the phone slept.
+   */
   isReceivingData(): boolean {
-    return this.downloads.hasDataWithin(MAX_DURATION_MS)
+    return this.downloads.hasDataWithin(1.5 * MAX_DURATION_MS)
   }
 
   /**

@@ -288,6 +288,14 @@ describe('a full refresh on a slow network', () => {
     expect(coach.server.cancelledDownloads.map(({ name }) => name)).toEqual(['GET /coach/athletes'])
   })
 
+  it('shows an error after two minutes without data', async () => {
+    for (let count = 0; count < 2; count += 1) coach.server.stall('GET /auth/me')
+    // Lets the next live refresh start a full one.
+    app.lastFullRefreshAt = 0
+    await wait(130_000)
+    expect(app.state.error).toBe(TIME_OUT_MESSAGE)
+  })
+
   it('is cancelled and repeated when the user returns to the app after an hour', async () => {
     coach.server.stall('GET /coach/athletes')
     app.refresh.refreshData(true)

@@ -170,8 +170,8 @@ export class RefreshActions {
 
   /**
    * True if a refresh is running whose response can still be applied. An automatic refresh must not replace
-   * it: on a slow network, no refresh would ever end. False if no data arrives any more, for example after the
-   * phone was asleep.
+   * it: on a slow network, no refresh would ever end. False if the phone has slept since the last data arrived,
+   * because no more will come.
    */
   isRunningRefreshUseful(): boolean {
     const refresh = this.newestRefresh
