@@ -47,7 +47,7 @@ export function renderCoachAiReviewCard(
     <header>
       <p class="visually-hidden">Разбор дня</p>
       <details class="explanation" data-keep="review explanation">
-        <summary><h3><strong>Рекомендация тренеру</strong></h3></summary>
+        <summary><h3>Рекомендация тренеру</h3></summary>
         <div>
           <p>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</p>
           ${!review && html`<p>Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`}

@@ -6,15 +6,17 @@ import { renderBullets } from '../common/bullets.view'
 
 /**
  * Renders how much data the day has, in one line. When it is opened, it also shows what is missing and what
- * the coach can ask the athlete for.
+ * the coach can ask the athlete for. The class `is-more` marks a line that needs no attention: the data is
+ * sufficient, or can still arrive.
  */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   // A future day can have a plan, but no other data yet.
   const today = todayValue()
+  const isUnfinished = dayData.date >= today
   const isDue = (key: string) => key === 'plan' || dayData.date <= today
   const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
-  return html`<details class="day-support is-${status} ${dayData.date >= today && 'is-unfinished'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
+  return html`<details class="day-support is-${status} ${isUnfinished && 'is-unfinished'} ${(isUnfinished || status === 'complete') && 'is-more'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
     <summary>
       <span class="visually-hidden">Качество данных</span>
       <h3>${statusLabel}</h3>

@@ -1,4 +1,4 @@
-import { formatTimeRange } from '../../lib/dates'
+import { formatTimeRange, todayValue } from '../../lib/dates'
 import {
   type DeviceWorkoutLinkGroup,
   type DeviceWorkoutLinkTarget,
@@ -23,7 +23,7 @@ const NO_WORKOUTS =
 
 /**
  * Renders the panel in which the coach links workouts from the athlete's watch to the training sessions of
- * the plan. A link confirms the load of the session.
+ * the plan. A link confirms the load of the session. The class `is-more` marks a panel that needs no attention.
  */
 export function renderCoachDeviceWorkoutPanel(
   { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
@@ -35,7 +35,12 @@ export function renderCoachDeviceWorkoutPanel(
   }))
   const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
   const hasWorkouts = deviceWorkouts.length > 0
-  return html`<details class="day-support" data-keep="workouts ${athleteId} ${date}">
+  const hasUnlinkedWorkout = deviceWorkouts.some(
+    ({ id }) => !deviceWorkoutLinks.some(({ deviceWorkoutId }) => deviceWorkoutId === id),
+  )
+  // On a past day, the workout of every session should have arrived.
+  const needsAttention = linkedCount < targets.length && (hasUnlinkedWorkout || date < todayValue())
+  return html`<details class="day-support ${!needsAttention && 'is-more'}" data-keep="workouts ${athleteId} ${date}">
     <summary>
       <span>
         <small class="${!hasWorkouts && 'visually-hidden'}">Данные тренировки с устройства</small>

@@ -92,17 +92,28 @@ export function renderAssignedPlanHistoryMonth(
       <h4>${formatAssignedPlanHistoryMonth(month)}</h4>
       <span class="chip" data-mobile-plan-month-count>${plans.length}</span>
     </header>
-    <div class="rows mobile-plan-history-month-days">${plans.map(plan =>
-      renderHistoricalPlanCard(state, plan, plansUi.openedHistoryIds.has(plan.id), plansUi),
+    <div class="rows mobile-plan-history-month-days">${plans.map((plan, index) =>
+      renderHistoricalPlanCard(
+        state,
+        plan,
+        plansUi.openedHistoryIds.has(plan.id),
+        plansUi,
+        plan.templateName === plans[index - 1]?.templateName,
+      ),
     )}</div>
   </section>`
 }
 
+/**
+ * Renders one past day. `isNamedAbove` hides the name of the plan while the day is closed, because the day above
+ * it shows the same name.
+ */
 export function renderHistoricalPlanCard(
   state: PlanCardState,
   plan: AssignedPlan,
   isOpen: boolean,
   plansUi: PlansUiState,
+  isNamedAbove = false,
 ): Markup {
   const { day, templateName } = plan
   return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
@@ -110,7 +121,7 @@ export function renderHistoricalPlanCard(
       <time class="visually-hidden" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
       <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>
-      <small><span class="figure-part">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
+      <small><span class="figure-part ${isNamedAbove && 'is-more'}">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${
       isOpen && renderHistoricalPlanDetail(state, plan, plansUi)

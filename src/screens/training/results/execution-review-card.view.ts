@@ -77,15 +77,10 @@ export function renderCoachExecutionReviewSummary(
         )
       }
       ${renderCoachDayCommentBlocks(state, dayData, isKnown)}
+      ${isLoaded && renderCoachDayDataQualityCard(dayData)}
+      ${(isLoaded || dayData.deviceWorkouts.length > 0) && renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
     </section>
     ${!isLoaded && isKnown && renderEmpty(describeNotLoaded(state), '')}
-    ${
-      (isLoaded || dayData.deviceWorkouts.length > 0) &&
-      html`<div class="card rows">
-        ${isLoaded && renderCoachDayDataQualityCard(dayData)}
-        ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
-      </div>`
-    }
     ${renderCoachAiReviewCard(
       getCoachDayCleanSummary(state, athleteId, selectedDayDate, 'ru'),
       review,
