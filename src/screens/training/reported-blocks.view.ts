@@ -11,6 +11,7 @@ import {
   formatTrainingExternalLoad,
   formatTrainingLoadDataQuality,
 } from '../../lib/training/day/execution-texts'
+import { roundLoad } from '../../lib/training/day/training-load'
 import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
 import type { AssignedExercise } from '../../types/training'
 import type { LoadSource } from '../../types/training-day'
@@ -34,8 +35,9 @@ export function renderExecutionBlockReadonly(execution: BlockExecution, isBefore
   const status = formatBlockStatus(execution)
   const statusClass = execution.status && getDayStatusClass(execution.status, plan.day.dayDate)
   const isNotReported = execution.status === null
+  const isLoadFolded = isBeforeTraining || isLoadAsPlanned(execution)
   const exercises = repeated || isNotReported ? [] : getSortedBlockExercises(block)
-  return html`<tbody class="plan-block ${isBeforeTraining && 'is-before-training'}">
+  return html`<tbody class="plan-block ${isLoadFolded && 'has-folded-load'}">
     <tr>
       <th scope="row">${renderTrainingText(block.name)} <small class="${isBeforeTraining ? 'visually-hidden' : statusClass}">${status}</small></th>
       <td class="plan-work">${
@@ -45,7 +47,7 @@ export function renderExecutionBlockReadonly(execution: BlockExecution, isBefore
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution, isBeforeTraining)}</td></tr>`}
+    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution, isLoadFolded)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
@@ -74,8 +76,13 @@ export function renderExecutionExerciseReadonly(
   </div>`
 }
 
-/** Renders the load of a block: a sentence, and the values after a tap. Before training, hides the sentence. */
-function renderBlockLoad(execution: BlockExecution, isBeforeTraining: boolean): Markup {
+/** True if the load was reported or measured and equals the plan, so that it needs no sentence. */
+function isLoadAsPlanned({ actualLoad, calculation, plannedLoad }: BlockExecution): boolean {
+  return !calculation.isEstimated && roundLoad(actualLoad - plannedLoad) === 0
+}
+
+/** Renders the load of a block: a sentence, and the values after a tap. `isFolded` also hides the sentence. */
+function renderBlockLoad(execution: BlockExecution, isFolded: boolean): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation
   const isCorrected = Boolean(result?.latestCorrection)
@@ -86,7 +93,7 @@ function renderBlockLoad(execution: BlockExecution, isBeforeTraining: boolean): 
     <summary><span>
       <span class="is-more">План / факт / Δ
       <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></span>
-      <small class="${isBeforeTraining && 'is-more'}">${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
+      <small class="${isFolded && 'is-more'}">${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
     </span></summary>
     <small>Источник: ${describeSource(execution)} · ${describeQuality(execution)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>
