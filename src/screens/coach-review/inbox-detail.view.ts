@@ -94,7 +94,7 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
       ([label, value]) =>
         html`<div class="row ${!value && 'visually-hidden'}"><dt>${label}</dt><dd>${value}</dd></div>`,
     )}</dl>
-    <div>
+    <div class="review-part">
       <p class="kicker">Комментарий спортсмена</p>
       ${comment ? html`<p class="quote">${comment}</p>` : html`<p class="muted">Комментарий не добавлен.</p>`}
     </div>

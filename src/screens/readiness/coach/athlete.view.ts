@@ -47,7 +47,7 @@ export function renderCoachAthleteDayBrief(
 ): Markup {
   const { selectedDayDate } = state
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
-  const { coachNote, summary } = dayData
+  const { coachNote, latestDiaryEntry, summary } = dayData
   const status = describeDayStatus(state, dayData)
   const isOutcomeLoaded = isOutcomeKnown(state, dayData)
   // Hides the status and the completion in the heading while today has no results.
@@ -71,7 +71,7 @@ export function renderCoachAthleteDayBrief(
         ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary), { isDetailHidden: isStillOpen })}
       </dl>`
     }
-    <p class="muted">Комментарий: ${coachNote}</p>
+    <p class="muted"><span class="${!latestDiaryEntry && 'visually-hidden'}">Комментарий:</span> ${coachNote}</p>
   </section>`
 }
 
