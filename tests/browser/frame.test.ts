@@ -123,8 +123,9 @@ test('with text at 200 %, the coach’s results break no word in two and are not
   expect(await page.evaluate(findBrokenWords, headings)).toEqual([])
   expect((await measure(page.locator('.bottom-nav [aria-current=page]'))).right).toBeLessThanOrEqual(360)
 
-  // All data of yesterday has arrived. The collapsed card that says so has a number beside its heading.
+  // All data of yesterday has arrived. The line that says so has a number beside its heading.
   await page.getByLabel('Единый день').selectOption('2026-03-10')
+  await page.locator('.day-figures > summary').click()
   await page.locator('.day-support.is-complete > summary').waitFor()
   await settled(page)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
