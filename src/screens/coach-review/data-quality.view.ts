@@ -16,7 +16,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const isUnfinished = dayData.date >= today
   const isDue = (key: string) => key === 'plan' || dayData.date <= today
   const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
-  return html`<details class="day-support is-${status} ${isUnfinished && 'is-unfinished'} ${(isUnfinished || status === 'complete') && 'is-more'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
+  return html`<details class="day-support muted is-${status} ${isUnfinished && 'is-unfinished'} ${(isUnfinished || status === 'complete') && 'is-more'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
     <summary>
       <span class="visually-hidden">Качество данных</span>
       <h3>${statusLabel}</h3>

@@ -40,7 +40,7 @@ export function renderCoachDeviceWorkoutPanel(
   )
   // On a past day, the workout of every session should have arrived.
   const needsAttention = linkedCount < targets.length && (hasUnlinkedWorkout || date < todayValue())
-  return html`<details class="day-support ${!needsAttention && 'is-more'}" data-keep="workouts ${athleteId} ${date}">
+  return html`<details class="day-support muted ${!needsAttention && 'is-more'}" data-keep="workouts ${athleteId} ${date}">
     <summary>
       <span>
         <small class="${!hasWorkouts && 'visually-hidden'}">Данные тренировки с устройства</small>

@@ -97,6 +97,9 @@ function updateDayStatuses({ root, state }: MobileApp): void {
   for (const day of root.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-day]')) {
     const plan = getAssignedPlanById(state, day.dataset['mobileAssignedPlanHistoryDay'] ?? '')
     const status = day.querySelector('.plan-history-status')
-    if (plan && status) status.textContent = describeHistoricalPlan(state, plan)
+    if (!plan || !status) continue
+    const { className, text } = describeHistoricalPlan(state, plan)
+    status.className = className
+    status.textContent = text
   }
 }

@@ -116,11 +116,12 @@ export function renderHistoricalPlanCard(
   isNamedAbove = false,
 ): Markup {
   const { day, templateName } = plan
+  const status = describeHistoricalPlan(state, plan)
   return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
     <summary>${renderDateBadge(day.dayDate)}<span class="plan-history-day">
       <time class="visually-hidden" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
-      <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>
+      <small class="${status.className}">${status.text}</small>
       <small><span class="figure-part ${isNamedAbove && 'is-more'}">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${
@@ -191,13 +192,20 @@ export function formatHistoricalDayCountLabel(count: number): string {
 }
 
 /**
- * Returns the status of a past day, calculated from its reports. The status of the plan itself says only that
- * the day is over.
+ * Returns the status of a past day, calculated from its reports, and the classes of this text. The status of the
+ * plan itself says only that the day is over. Only a day on which something was not done has a color.
  */
-export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
+export function describeHistoricalPlan(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+): { className: string; text: string } {
   const summary = getExecutionDaySummary(state, { plan }, [])
-  const hasOutcome = hasWork(summary) && isPastOutcomeKnown(state, plan, summary)
-  return hasOutcome ? summary.statusLabel : 'Прошедшее назначение'
+  if (!hasWork(summary) || !isPastOutcomeKnown(state, plan, summary)) {
+    return { className: 'plan-history-status', text: 'Прошедшее назначение' }
+  }
+  const { status, statusLabel } = summary
+  const isIncomplete = status === 'missed' || status === 'partial'
+  return { className: `plan-history-status ${isIncomplete ? `finding is-${status}` : ''}`, text: statusLabel }
 }
 
 const UNKNOWN = 'ещё не загружено'
