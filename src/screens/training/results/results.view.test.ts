@@ -12,6 +12,7 @@ import {
 } from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
+import { getCoverageKey } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -26,6 +27,7 @@ import { createMobilePlansUiState, type PlansUiState } from '../plans-ui-state'
 import { renderResultsScreen } from './results.view'
 
 const TODAY = '2026-03-11'
+const YESTERDAY = '2026-03-10'
 const ROSTER = [{ athleteId: 'anna', fullName: 'Анна Ким' }]
 
 beforeEach(() => {
@@ -38,6 +40,7 @@ afterEach(() => {
 })
 
 const plan = planOf([blockOf('strength', { exercises: [exerciseOf('squat')] })], { athleteId: 'anna' })
+const workout = { ...makeWorkout({ id: 'run', entryDate: TODAY }), athleteId: 'anna' }
 
 function render(
   user: MobileUser,
@@ -155,6 +158,28 @@ test('shows a coach the load of a session that was cancelled after the training,
   const report = resultOf('sprint', { athleteId: 'anna', completed: true, durationMinutes: 40, rpe: 6 })
   expect(isLoadHidden([])).toBe(true)
   expect(isLoadHidden([report])).toBe(false)
+})
+
+test.each<[string, string, Partial<MobileDataSnapshot>, string[]]>([
+  ['no line for today without data', TODAY, {}, []],
+  [
+    'today’s workout that belongs to no session',
+    TODAY,
+    { deviceWorkouts: [workout] },
+    ['1 тренировок пришло'],
+  ],
+  ['the missing data of a past day', YESTERDAY, {}, ['Данных мало для анализа', 'Нет тренировок устройства']],
+])('shows a coach above the folded values: %s', (_, date, data, expected) => {
+  const ofDay = { ...plan, day: { ...plan.day, dayDate: date } }
+  const loadedKeys = [...Object.keys(readDay(date, 'anna')), getCoverageKey('anna', 'plans', date)]
+  const trainingCoverage = Object.fromEntries(loadedKeys.map(key => [key, `${TODAY}T07:00:00`]))
+  const { page } = render(
+    COACH,
+    { athletes: ROSTER, assignedPlans: [ofDay], trainingCoverage, ...data },
+    { selectedDayDate: date },
+  )
+  const lines = page.querySelectorAll('.day-support:not(.is-more) h3')
+  expect([...lines].map(({ textContent }) => textContent)).toEqual(expected)
 })
 
 test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
