@@ -58,6 +58,26 @@ test('a report of three blocks that was saved offline is sent without repeats af
   expect(await findBarriers(coach)).toEqual([])
 })
 
+test('the open line with the workouts of a day stays visible when the coach has linked the last workout', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openResults(page)
+  await page.getByLabel('Единый день').selectOption(addDays(TODAY, -1))
+  const values = page.locator('.day-figures > summary')
+  const line = page.locator('.day-support').last()
+  const workout = page.locator('[data-device-workout-link]').first()
+  await line.waitFor({ state: 'hidden' })
+  await values.click()
+  await line.locator('summary').first().click()
+  const linked = await workout.inputValue()
+  await workout.selectOption('')
+  await line.getByText('0/1').waitFor()
+  await values.click()
+
+  await workout.selectOption(linked)
+  await line.getByText('1/1').waitFor()
+  expect(await workout.isVisible()).toBe(true)
+})
+
 test('a report of two blocks is still shown as saved after the athlete has confirmed the coach’s response', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const day = addDays(TODAY, 2)
