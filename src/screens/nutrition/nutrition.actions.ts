@@ -55,10 +55,13 @@ export class NutritionActions extends FeatureActions {
   readonly week = new WeekActions(this.app)
   readonly personalWeek = new PersonalWeekActions(this.app)
 
-  /** Changes the state without rendering. Another section also removes the error of the previous one. */
+  /**
+   * Changes the state without rendering. Another section also removes the error of the previous one, except the
+   * error about input that is not in local storage.
+   */
   changeUi(patch: Partial<NutritionUiState>): void {
     const { section } = this.nutritionUi
-    if ((patch.section ?? section) !== section) this.app.setQuietly({ error: null })
+    if ((patch.section ?? section) !== section) this.app.setQuietly({ error: this.getStorageError() })
     this.nutritionUi = { ...this.nutritionUi, ...patch }
   }
 
