@@ -153,14 +153,17 @@ it('does not send a menu that can’t be stored because the storage is full', as
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
 
-it('still warns in the recipes that an unsaved menu can’t be stored', async () => {
-  const app = await openAthlete('timur')
-  app.storage.isFull = true
-  await app.fill(`${EDITOR} ${NAME}`, 'Гречка')
-  await app.wait(1000)
-  await app.press('[data-nutrition-view=recipes]')
-  expect(app.text('.status-error')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
-})
+it.each(['plan-week', 'recipes', 'week'])(
+  'still warns that an unsaved menu can’t be stored when the coach opens the section %s',
+  async section => {
+    const app = await openAthlete('timur')
+    app.storage.isFull = true
+    await app.fill(`${EDITOR} ${NAME}`, 'Гречка')
+    await app.wait(1000)
+    await app.press(`[data-nutrition-view=${section}]`)
+    expect(app.text('.status-error')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
+  },
+)
 
 it('saves a changed menu as a new version, which the coach can send to the canteen again', async () => {
   const app = await openAthlete('artyom')

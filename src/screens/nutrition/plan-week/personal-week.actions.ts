@@ -49,7 +49,11 @@ export class PersonalWeekActions {
       },
     })
     if (isCoach) tryToStore(() => saveSelectedAthleteId(weekAthleteId))
-    app.update({ error: null, message: null, ...(isCoach && { selectedAthleteId: weekAthleteId }) })
+    app.update({
+      error: app.nutrition.getStorageError(),
+      message: null,
+      ...(isCoach && { selectedAthleteId: weekAthleteId }),
+    })
     if (isOnline) await this.fetchWeek(sequence, { athleteId: weekAthleteId, startDate, role: user.role })
   }
 
