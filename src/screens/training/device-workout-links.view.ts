@@ -150,16 +150,16 @@ export function renderAthleteUnlinkedDeviceWorkouts(
   if (workouts.length === 0) return null
   const linkedIds = new Set(links.map(({ deviceWorkoutId }) => deviceWorkoutId))
   const unlinked = workouts.filter(({ id }) => id === undefined || !linkedIds.has(id))
-  return html`<section class="card after-work">
+  return html`<section class="after-work">
     <header class="card-head">
       <h3>Внеплановые тренировки часов</h3>
-      <p>${unlinked.length > 0 ? `${unlinked.length} без привязки` : 'всё связано с планом'}</p>
+      <p class="chip">${unlinked.length > 0 ? `${unlinked.length} без привязки` : 'всё связано с планом'}</p>
     </header>
     ${
       unlinked.length > 0
-        ? html`<ul class="rows">${unlinked.map(
-            workout => html`<li class="row">
-              <strong>${formatDeviceWorkoutTitle(workout)}</strong>
+        ? html`<ul>${unlinked.map(
+            workout => html`<li class="card-head">
+              <span>${formatDeviceWorkoutTitle(workout)}</span>
               <small>${formatDeviceWorkoutSummary(workout) || 'Можно оставить вне плана или привязать выше.'}</small>
             </li>`,
           )}</ul>`

@@ -41,16 +41,21 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
   const { deviceId, deviceName, lastHistorySyncedAt, lastHistorySyncStatus } = config
   const syncedAt = getLatestDirectWatchConfigSyncAt(config)
   const hasHistory = lastHistorySyncStatus === 'running' || lastHistorySyncedAt !== null
+  const status = formatDirectWatchServiceStatusLabel(config, serviceStatus)
   const parts = [
     // Leaves out the name if no watch is linked, because the status already says this.
     deviceName ?? (deviceId && 'часы выбраны'),
-    formatDirectWatchServiceStatusLabel(config, serviceStatus),
+    status,
     syncedAt ? formatDateTime(syncedAt) : 'ещё не было',
     hasHistory && `история ${getDirectWatchHistorySyncProgress(config).label}`,
   ]
+  const isNeverLinked = !deviceId && !deviceName && !syncedAt && !hasHistory
   return {
     kind: getDirectWatchServiceStatusKind(config, serviceStatus),
-    line: parts.filter(Boolean).join(' · '),
+    // Without a watch, the status also says that there was no sync.
+    line: isNeverLinked
+      ? html`${status} <span class="visually-hidden">· ещё не было</span>`
+      : parts.filter(Boolean).join(' · '),
   }
 }
 

@@ -178,7 +178,7 @@ export function renderAthleteTodayReadinessOverview(
       ${
         isOutcomeKnown &&
         html`<div class="progress-line">
-          <span>Выполнение</span>
+          <span class="muted">Выполнение</span>
           ${totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
           <strong class="${totalCount === 0 && 'visually-hidden'}">${formatCompletion({ completedCount, totalCount })}</strong>
           <small class="${detail === statusOfCounts.toLowerCase() && 'visually-hidden'}">${detail}</small>
@@ -187,7 +187,7 @@ export function renderAthleteTodayReadinessOverview(
     </div>
     ${
       isMissing
-        ? html`<div class="${trend ? 'stack' : 'visually-hidden'}">
+        ? html`<div class="${trend ? 'lines' : 'visually-hidden'}">
             <p class="kicker">${MISSING_ENTRY.label} <span class="visually-hidden">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
             ${trend}
             <p class="visually-hidden">${formatAthleteTodayRecommendation(null)}</p>

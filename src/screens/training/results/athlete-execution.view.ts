@@ -126,8 +126,8 @@ export function renderAthleteExecutionWorkoutSync(
 ): Markup {
   const isEmpty = workouts.length === 0
   const label = isEmpty ? 'Синхронизировать тренировку' : 'Обновить тренировку'
-  return html`<section class="card is-line after-work" data-athlete-execution-workout-sync>
-    <div class="card-head">
+  return html`<section class="lines after-work" data-athlete-execution-workout-sync>
+    <div class="muted">
       <h3>Тренировка с часов</h3>
       ${!isEmpty && html`<p aria-hidden="true">Загружено: ${workouts.length}</p>`}
       <div class="visually-hidden">

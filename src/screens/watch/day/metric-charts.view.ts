@@ -72,7 +72,7 @@ export function renderWatchDetailSleepChart(summary: Summary): Markup {
 
 /**
  * Renders a bar for each day of the period. If there is only one day or no value, only screen readers get the
- * bars, because there is nothing to compare, and the legend is hidden.
+ * bars, because there is nothing to compare. The legend is hidden if all days have a value.
  */
 export function renderWatchDetailTrendChart(
   metric: WatchDetailMetric,
@@ -87,6 +87,7 @@ export function renderWatchDetailTrendChart(
       ? EMPTY_BAR_HEIGHT
       : Math.max(MIN_BAR_HEIGHT, Math.round(((value - bottom) / range) * MAX_BAR_HEIGHT))
   const hasBars = values.length > 0 && trend.length > 1
+  const isLegendShown = hasBars && values.length < trend.length
   return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}
     <div class="watch-detail-trend-scroll ${!hasBars && 'visually-hidden'}" role="group" aria-label="По дням" ${hasBars && html`tabindex="0"`} data-keep="trend ${metric} ${period}">
       <div class="watch-detail-trend-chart is-${metric} is-${period}">${trend.map(
@@ -94,7 +95,7 @@ export function renderWatchDetailTrendChart(
           html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
       )}</div>
     </div>
-    <p class="watch-detail-trend-legend ${!hasBars && 'visually-hidden'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+    <p class="watch-detail-trend-legend ${!isLegendShown && 'visually-hidden'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
 }
 
 function renderEmptyNote(text: string): Markup {
