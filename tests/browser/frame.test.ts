@@ -142,6 +142,32 @@ test('with text at 200 %, the coach’s messages break no word in two, and the s
 
   await page.locator('.app-topbar > summary').click()
   expect((await measure(page.getByRole('button', { name: 'Выйти' }))).right).toBeLessThanOrEqual(360)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+})
+
+test.each([
+  ['the browser enlarges the text', 'html { font-size: 32px }'],
+  ['the phone enlarges all text', '.bottom-nav.is-dense > button { font-size: 14px !important }'],
+])('all seven tabs stay in view if %s', async (_case, content) => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addStyleTag({ content })
+  await page.locator('.bottom-nav').waitFor()
+  expect(await page.locator('.bottom-nav').evaluate(bar => bar.scrollWidth)).toBe(360)
+})
+
+test('with text at 200 %, a long word in the name of a canteen wraps', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addStyleTag({ content: 'html { font-size: 32px }' })
+  await openTab(page, 'Питание')
+  await page
+    .locator('[data-nutrition-order-card] header strong')
+    .first()
+    .evaluate(name => {
+      name.textContent = 'Спорткомплекс «Предсоревновательный»'
+    })
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
 test('the next Tab after a save by keyboard leads to the save button, although the page was rendered again', async () => {
