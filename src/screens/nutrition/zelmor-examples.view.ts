@@ -8,7 +8,7 @@ import {
 /** Renders the example dishes of a restaurant with the nutritional values that it has published. */
 export function renderZelmorNutritionExamples({ isLast = false } = {}): Markup {
   return html`<details class="card ${isLast && 'is-last'}" data-nutrition-zelmor-examples data-nutrition-week-detail="zelmor" data-keep="zelmor">
-    <summary><span>Zelmor Food Trevossa · предвари&shy;тельные примеры</span></summary>
+    <summary><span>Zelmor Food Trevossa · предварительные примеры</span></summary>
     <div class="stack">
       <p class="muted">Публичное меню, не проверенные рецептуры. Порция ресторана — не персональная рекомендация. Данные не входят в расчёт суточных итогов.</p>
       <div class="rows">${ZELMOR_TREVOSSA_DISH_EXAMPLES.map(renderExample)}</div>
