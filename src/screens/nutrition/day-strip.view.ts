@@ -5,7 +5,7 @@ interface DayOfStrip {
   date: string
   /** The attributes of the day's button. */
   attributes: Markup
-  status: string
+  status: Markup | string
 }
 
 const formatWeekday = createDayFormat({ weekday: 'short' })

@@ -36,7 +36,7 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
       nutritionWeekDates(startDate).map(date => ({
         date,
         attributes: html`${disableWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
-        status: describeDay(week.response, date),
+        status: renderDayStatus(week.response, date),
       })),
       'card rows day-list',
     )}
@@ -59,9 +59,10 @@ function describeWeek({ error, loading, response }: PersonalNutritionWeekUi, isO
     : 'Неделя ещё не загружена. Подключитесь к интернету и обновите список. Сохранённое меню доступно на дневном экране.'
 }
 
-function describeDay(response: NutritionPlanWeek | null, date: string): string {
+/** Describes the menu of a day. A day without a menu is gray, so that the others stand out. */
+function renderDayStatus(response: NutritionPlanWeek | null, date: string): Markup | string {
   const day = response?.days.find(candidate => candidate.date === date)
-  if (!day) return 'Нет данных'
-  const published = publishedPersonalNutrition(day.plan)
-  return published ? formatPersonalNutritionMealCount(published.menu.meals.length) : 'Не назначено'
+  const published = day && publishedPersonalNutrition(day.plan)
+  if (published) return formatPersonalNutritionMealCount(published.menu.meals.length)
+  return html`<span class="muted">${day ? 'Не назначено' : 'Нет данных'}</span>`
 }
