@@ -153,6 +153,7 @@ test.each([
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content })
   await page.locator('.bottom-nav').waitFor()
+  await settled(page)
   expect(await page.locator('.bottom-nav').evaluate(bar => bar.scrollWidth)).toBe(360)
 })
 
@@ -161,6 +162,8 @@ test('with text at 200 %, a long word in the name of a canteen wraps', async () 
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await openTab(page, 'Питание')
+  await page.locator('[data-nutrition-order-card]').waitFor()
+  await settled(page)
   await page
     .locator('[data-nutrition-order-card] header strong')
     .first()
