@@ -40,7 +40,7 @@ export function capturePanelFocus(panel: HTMLElement): () => void {
   }
 }
 
-/** Scrolls the tab bar to the open tab, because a long label may not fit on the screen if the text is very large. */
+/** Scrolls the tab bar to the open tab. With very large text, its label may not fit on the screen. */
 export function scrollToOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
   const tab = bar?.querySelector('[aria-current="page"]')
