@@ -14,7 +14,9 @@ export function pageRoutes(
     await next()
     c.header('Content-Security-Policy', "frame-ancestors 'none'")
     c.header('X-Content-Type-Options', 'nosniff')
-    c.header('Cache-Control', 'no-cache')
+    // Browsers keep the files of a build without asking again, because each name contains a hash of the content.
+    const isHashedFile = c.res.ok && c.req.path.startsWith('/assets/')
+    c.header('Cache-Control', isHashedFile ? 'max-age=31536000, immutable' : 'no-cache')
   })
 
   // Tells the page to send its API requests to the server that has delivered it.
