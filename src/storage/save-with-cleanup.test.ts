@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
-import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
+import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/recipe-cache'
 import { QUEUE_KEY } from './queued-action'
 import { saveWithPriority } from './save-with-cleanup'
 import { SNAPSHOT_KEY } from './stored-snapshot'

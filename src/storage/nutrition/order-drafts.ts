@@ -5,11 +5,12 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { readJson } from '../json-records'
 import { saveWithPriority } from '../save-with-cleanup'
 import { isLocalNutritionPortion, normalizeNutritionCoachDraft } from './draft-shapes'
-import {
-  getNutritionCoachDraftsKey,
-  MAX_NUTRITION_COACH_DRAFTS,
-  NUTRITION_COACH_DRAFTS_VERSION,
-} from './store-records'
+
+export const NUTRITION_COACH_DRAFTS_KEY_PREFIX = 'kaldrin.mobile.nutritionCoachDrafts.v1.'
+/** Stored drafts with another version are ignored. */
+export const NUTRITION_COACH_DRAFTS_VERSION = 1
+/** If a user has more drafts, only the newest are kept. */
+export const MAX_NUTRITION_COACH_DRAFTS = 40
 
 export interface NutritionCoachDraftsSaveResult {
   ok: boolean
@@ -49,10 +50,18 @@ type DraftsByKey = ReadonlyMap<string, NutritionCoachDraft>
  */
 const lastStoredDrafts = new Map<string, DraftsByKey>()
 
+export function getNutritionCoachDraftsKey(ownerUserId: string): string {
+  return NUTRITION_COACH_DRAFTS_KEY_PREFIX + encodeURIComponent(ownerUserId)
+}
+
 export function loadNutritionCoachDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
   const drafts = ownerUserId ? readStoredDrafts(ownerUserId) : {}
   lastStoredDrafts.set(ownerUserId, new Map(Object.entries(drafts)))
   return drafts
+}
+
+export function clearNutritionCoachDrafts(ownerUserId: string | null): void {
+  if (ownerUserId) localStorage.removeItem(getNutritionCoachDraftsKey(ownerUserId))
 }
 
 /** Skips damaged drafts. The oldest draft comes first. */

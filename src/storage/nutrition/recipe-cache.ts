@@ -7,17 +7,24 @@ import {
 } from '../../lib/nutrition/type-guards'
 import type { NutritionRecipeCatalog } from '../../types/nutrition-recipe'
 import { listKeys, readJson, tryToStore, writeJson } from '../json-records'
-import {
-  getNutritionRecipeCatalogCacheKey,
-  MAX_NUTRITION_RECIPE_CATALOG_RECIPES,
-  MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE,
-  NUTRITION_RECIPE_CATALOG_CACHE_VERSION,
-} from './store-records'
+
+export const NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX = 'kaldrin.mobile.nutritionRecipeCatalog.v1.'
+/** A stored catalog with another version is ignored. */
+export const NUTRITION_RECIPE_CATALOG_CACHE_VERSION = 1
+/** A larger catalog can be used, but is not stored. */
+export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
+export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
 
 export interface NutritionRecipeCatalogCacheEntry {
   ownerUserId: string
   savedAt: string
   catalog: NutritionRecipeCatalog
+}
+
+/** Keys of one user's canteens differ only after the colon, so that all can be deleted together. */
+export function getNutritionRecipeCatalogCacheKey(ownerUserId: string, canteenId: string): string {
+  const owner = encodeURIComponent(ownerUserId)
+  return `${NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX}${owner}:${encodeURIComponent(canteenId)}`
 }
 
 /** Returns the stored recipes of a canteen, which can be read without a connection. */

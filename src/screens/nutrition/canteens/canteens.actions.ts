@@ -6,7 +6,7 @@ import {
   clearNutritionCanteenCreateIntent,
   loadNutritionCanteenCreateIntent,
   saveNutritionCanteenCreateIntent,
-} from '../../../storage/nutrition/store-records'
+} from '../../../storage/nutrition/canteen-intent'
 import type { MobileApp } from '../../app/mobile-app'
 import { createFormReset } from '../../common/element-state'
 import { MAX_INVITATION_HOURS } from './canteens.view'
