@@ -7,8 +7,7 @@ import { todayValue } from '../dates'
 import { isDefined } from '../guards'
 import { groupBy, uniqueById } from '../lists'
 import { memoizeVariants } from '../memoize'
-import { getReadinessReasonLabel } from '../readiness/readiness-policy-texts'
-import { mobileReadinessReasonLabels } from '../readiness/readiness-state'
+import { getReadinessPainLabel, mobileReadinessReasonLabels } from '../readiness/readiness-state'
 import { withFullStop } from '../text'
 import { isDayLoaded } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
@@ -216,9 +215,10 @@ function explainReadiness(entry: ReadinessEntry | undefined): string | null {
 function getReadinessReasons(entry: ReadinessEntry | undefined): { all: string[]; pain: string[] } {
   if (!entry?.explanation.length) return { all: [], pain: [] }
   const locale = readinessLocale()
-  const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
-  const all = mobileReadinessReasonLabels(entry, locale)
-  return { all, pain: all.filter(label => label === painLabel) }
+  return {
+    all: mobileReadinessReasonLabels(entry, locale),
+    pain: [getReadinessPainLabel(entry, locale)].filter(isDefined),
+  }
 }
 
 function explainMissingReports(count: number): PriorityReasons['missingReports'] {

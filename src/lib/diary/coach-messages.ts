@@ -57,7 +57,7 @@ const listMessageItems = memoize((data: MobileDataSnapshot) =>
   ),
 )
 
-function toMessageItem(
+export function toMessageItem(
   state: Omit<MessagesState, 'session'>,
   entry: CoachDiaryEntry,
 ): AthleteCoachMessageItem {

@@ -8,12 +8,17 @@ import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
 import { compareText } from '../compare-text'
 import { addDays, countDaysBetween, todayValue } from '../dates'
 import { getNewestDiary } from '../training/report/session-notes'
-import { getCoachDiaryEntriesForAthleteDate, getExecutionResultForBlock } from '../training/training-records'
+import {
+  compareNewestFirst,
+  getCoachDiaryEntriesForAthleteDate,
+  getExecutionResultForBlock,
+} from '../training/training-records'
 import { parseCoachDiaryResponse } from './coach-diary-response'
 import {
   type AthleteCoachMessageItem,
   getAthleteCoachMessageItems,
   type MessagesState,
+  toMessageItem,
 } from './coach-messages'
 import { isContactStop, isRestrictionReadByCoach } from './reported-restriction'
 
@@ -38,16 +43,41 @@ export function getUnacknowledgedContactStops(
   )
 }
 
-/** Returns the contact stops that apply today, acknowledged or not. */
+/** Returns the contact stops that apply to the signed-in athlete today, acknowledged or not. */
 export function getActiveContactStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
-  const items = getAthleteCoachMessageItems(state)
+  return filterActiveStops(state, getAthleteCoachMessageItems(state), today)
+}
+
+/** Like `getActiveContactStops`, but returns the contact stops of any athlete, for a coach. */
+export function getActiveContactStopsOfAthlete(
+  state: Omit<MessagesState, 'session'>,
+  athleteId: string,
+  today = todayValue(),
+): AthleteCoachMessageItem[] {
+  // Skips old entries first, because a coach has thousands of them.
+  const items = state.data.coachDiaryEntries
+    .filter(entry => entry.athleteId === athleteId && getAgeInDays(entry, today) < UNACKNOWLEDGED_STOP_DAYS)
+    .sort(compareNewestFirst)
+    .map(entry => toMessageItem(state, entry))
+  return filterActiveStops(state, items, today)
+}
+
+/** Returns the active contact stops among the messages to one athlete. */
+function filterActiveStops(
+  state: HasSnapshot,
+  items: readonly AthleteCoachMessageItem[],
+  today: string,
+): AthleteCoachMessageItem[] {
   return items.filter(stop => {
     const { entry, response, unread } = stop
     if (!isContactStop(response)) return false
-    const age = countDaysBetween(getWritingDate(entry) ?? entry.entryDate, today) ?? 0
-    const isOver = age >= (unread ? UNACKNOWLEDGED_STOP_DAYS : ACKNOWLEDGED_STOP_DAYS)
+    const isOver = getAgeInDays(entry, today) >= (unread ? UNACKNOWLEDGED_STOP_DAYS : ACKNOWLEDGED_STOP_DAYS)
     return !isOver && !isSuperseded(stop, getNewestDiary(findReports(state, entry)), items)
   })
+}
+
+function getAgeInDays(entry: CoachDiaryEntry, today: string): number {
+  return countDaysBetween(getWritingDate(entry) ?? entry.entryDate, today) ?? 0
 }
 
 function findReports(state: HasSnapshot, entry: CoachDiaryEntry): ExecutionResult[] {

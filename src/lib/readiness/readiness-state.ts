@@ -47,6 +47,12 @@ export function mobileReadinessReasonLabels(entry: ReadinessEntry, locale: CopyL
   return labels.length > 0 ? labels : [contextCopy[locale].noNotes]
 }
 
+/** Returns the label for pain if it is one of the reasons of this entry, otherwise null. */
+export function getReadinessPainLabel(entry: ReadinessEntry, locale: CopyLanguage): string | null {
+  const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
+  return mobileReadinessReasonLabels(entry, locale).includes(painLabel) ? painLabel : null
+}
+
 /** The order in which the answers are shown if none of them is flagged. */
 const ANSWERS: readonly (keyof ReadinessAnswers)[] = [
   'restingHr',

@@ -1,5 +1,8 @@
+import { readinessLocale } from '../../../lib/copy-language'
+import { isDefined } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { getReadinessPainLabel } from '../../../lib/readiness/readiness-state'
 import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import {
   formatCompletion,
@@ -48,11 +51,15 @@ export function renderExecutionDayAnalyticsCard(
   </details>`
 }
 
+/** Returns the readiness status of a day, and whether the athlete has reported pain. */
 export function describeReadinessOfDay(
   entry: ReadinessEntry | null,
   isLoaded: boolean,
   notLoadedText: string,
 ): string {
-  if (entry) return formatReadinessStatus(entry.status)
+  if (entry) {
+    const painLabel = getReadinessPainLabel(entry, readinessLocale())
+    return [formatReadinessStatus(entry.status), painLabel].filter(isDefined).join(' · ')
+  }
   return isLoaded ? 'нет записи' : notLoadedText
 }

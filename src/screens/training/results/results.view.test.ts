@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   blockOf,
+  diaryEntryOf,
   exerciseOf,
   linkOf,
   makeWorkout,
@@ -12,6 +13,7 @@ import {
 } from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { getCoverageKey } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { createEmptySnapshot } from '../../../storage/snapshot'
@@ -345,6 +347,44 @@ test('advises against training on a day with "red" readiness, but keeps its sess
   const { page, text } = render(ATHLETE, { adaptedPlan, assignedPlans: [plan], readinessHistory: [red] })
   expect(text).toContain('Отложить тренировку из-за текущих показателей. Задания ниже сохранены')
   expect(page.querySelectorAll('[data-execution-session]')).toHaveLength(1)
+})
+
+test.each<[string, string, string[]]>([
+  ['the day before the report', '2026-03-09', []],
+  ['the day of the report', YESTERDAY, ['Остановить контактную работу']],
+  ['today', TODAY, ['Остановить контактную работу']],
+])(
+  'shows a coach an active contact stop above a newer comment, but not before the report: %s',
+  (_, selectedDayDate, expected) => {
+    const writeEntry = (id: string, decision: string, time: string) => {
+      const notes = serializeCoachDiaryResponse({ sourceExecutionResultId: 'report', decision, message: id })
+      const fields = { id, athleteId: 'anna', entryDate: YESTERDAY, updatedAt: `${YESTERDAY}T${time}` }
+      return diaryEntryOf(notes, ['strength'], fields)
+    }
+    const coachDiaryEntries = [
+      writeEntry('К врачу', 'stop_contact_work', '19:00'),
+      writeEntry('Завтра на ковёр', 'no_change', '20:00'),
+      { ...writeEntry('Чужой', 'stop_contact_work', '19:00'), athleteId: 'boris' },
+    ]
+    const { page } = render(COACH, { athletes: ROSTER, coachDiaryEntries }, { selectedDayDate })
+    const stops = [...page.querySelectorAll('[data-standing-stop]')]
+    expect(stops.map(stop => stop.querySelector('strong')?.textContent)).toEqual(expected)
+    // The athlete acknowledges the contact stop, not the coach.
+    expect(page.querySelector('[data-standing-stop] button')).toBeNull()
+  },
+)
+
+test('shows a coach that the athlete has reported pain in the readiness entry, even if it is the last reason', () => {
+  const readReadiness = (codes: string[]) => {
+    const explanation = codes.map(code => ({ code, label: '', impact: 0 }))
+    const { page } = render(COACH, { athletes: ROSTER, readinessHistory: [{ ...entry, explanation }] })
+    const tiles = [...page.querySelectorAll('.day-figures .tile')].map(({ textContent }) => textContent)
+    return tiles.find(text => text?.startsWith('Готовность'))
+  }
+  expect(readReadiness(['fatigue', 'soreness'])).toBe('Готовность 61 Обсудить снижение нагрузки')
+  expect(readReadiness(['fatigue', 'soreness', 'pain'])).toBe(
+    'Готовность 61 Обсудить снижение нагрузки · Отмечена боль',
+  )
 })
 
 test('tells a coach what to do without a team, without a plan, and without a plan on the selected day', () => {

@@ -1,4 +1,5 @@
 import { formatDate } from '../../../lib/dates'
+import { getActiveContactStopsOfAthlete } from '../../../lib/diary/contact-stops'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import {
@@ -24,6 +25,7 @@ import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view
 import { renderEmptyOrNotLoaded } from '../../common/not-loaded.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
+import { renderContactStops } from '../contact-stops.view'
 import { renderDayPicker } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { getSessionReportState } from '../report/session-report-state'
@@ -59,6 +61,10 @@ export function renderResultsScreen(
     )
   }
   const { selectedDayDate } = state
+  // Leaves out contact stops on the days before the report to which they respond.
+  const stops = getActiveContactStopsOfAthlete(state, athlete.athleteId).filter(
+    ({ entry }) => entry.entryDate <= selectedDayDate,
+  )
   const hasDayPicker = plans.some(plan => plan.day.sessions.some(({ blocks }) => blocks.length > 0))
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete, { isScreenNamed: true })}
@@ -69,6 +75,7 @@ export function renderResultsScreen(
       html`${formatDate(selectedDayDate)} <span class="visually-hidden">· план/факт, отметки спортсмена и дневник</span>`,
       hasDayPicker,
     )}
+    ${renderContactStops(stops, { isForCoach: true })}
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
     ${renderExecutionForm(state, plans, isDayLoaded(state, athleteId, selectedDayDate, 'plans'))}`
