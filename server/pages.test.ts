@@ -9,13 +9,20 @@ it('lets browsers keep only the files whose names change with their content', as
   onTestFinished(() => rmSync(folder, { recursive: true }))
   mkdirSync(join(folder, 'assets'))
   writeFileSync(join(folder, 'index.html'), '<script src="/assets/index-B5Ar0nWT.js"></script>')
-  writeFileSync(join(folder, 'assets/index-B5Ar0nWT.js'), '')
+  for (const name of ['index-B5Ar0nWT.js', 'logo.png']) writeFileSync(join(folder, 'assets', name), '')
   const routes = pageRoutes(folder)
 
-  const paths = ['/assets/index-B5Ar0nWT.js', '/', '/mobile-config.js', '/assets/index-OfOldBuild.js']
+  const paths = [
+    '/assets/index-B5Ar0nWT.js',
+    '/',
+    '/mobile-config.js',
+    '/assets/logo.png',
+    '/assets/index-OfOldBuild.js',
+  ]
   const responses = await Promise.all(paths.map(path => routes.request(path)))
   expect(responses.map(({ headers }) => headers.get('Cache-Control'))).toEqual([
     'max-age=31536000, immutable',
+    'no-cache',
     'no-cache',
     'no-cache',
     'no-cache',

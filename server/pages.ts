@@ -14,8 +14,9 @@ export function pageRoutes(
     await next()
     c.header('Content-Security-Policy', "frame-ancestors 'none'")
     c.header('X-Content-Type-Options', 'nosniff')
-    // Browsers keep the files of a build without asking again, because each name contains a hash of the content.
-    const isHashedFile = c.res.ok && c.req.path.startsWith('/assets/')
+    // Browsers keep the built scripts and styles without asking again, because their names contain a hash of the
+    // content. The names of images don't.
+    const isHashedFile = c.res.ok && /^\/assets\/.+\.(css|js)$/.test(c.req.path)
     c.header('Cache-Control', isHashedFile ? 'max-age=31536000, immutable' : 'no-cache')
   })
 
