@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { isRefusal, MobileApiError } from '../api/request'
+import { MobileApiError } from '../api/request'
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
@@ -13,7 +13,7 @@ import {
 import { enqueueActions } from './queue-changes'
 import { getLockKey, getWriteGroupKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
 import { ServerDayRecords } from './server-day-records'
-import { sendWithOlderKeys, tryOlderKey } from './unanswered-writes'
+import { sendRequest, sendWithOlderKeys } from './unanswered-writes'
 import { runAfterQueuedWrite } from './write-locks'
 
 /**
@@ -70,12 +70,13 @@ export async function sendOlderCoachEntries(
     if (entry.status === 'invalid' || getWriteGroupKey(entry) !== groupKey) continue
     try {
       const problem = entry.known ? await findConflict(entry, entry.known, days, Date.now()) : null
-      if (!problem) await tryOlderKey(client, entry, entry.idempotencyKey)
+      if (!problem) await sendRequest(client, entry)
       else if (problem.type === 'failed')
         throw new MobileApiError(problem.next?.lastError ?? '', problem.next?.lastStatusCode ?? null)
     } catch (error) {
-      // Ignores a refusal, because it concerns only the older entry.
-      if (!isRefusal(error)) throw error
+      // Ignores an error response, because it may concern only the older entry, which would block the new one
+      // in the queue.
+      if (error instanceof MobileApiError && error.statusCode === null) throw error
     }
   }
 }

@@ -78,15 +78,8 @@ function withResultPart(action: PendingSyncAction, { resultPart }: UnansweredWri
   return isRecord(resultPart) ? { ...action, body: mergeResultParts([resultPart], action.body) } : action
 }
 
-/**
- * Sends a write under an older key, or again under its own. Ignores a refusal. Throws if the server may not know
- * the key yet.
- */
-export async function tryOlderKey(
-  client: Client,
-  action: PendingSyncAction,
-  olderKey: string,
-): Promise<void> {
+/** Sends a write under an older key. Ignores a refusal. Throws if the server may not know the key yet. */
+async function tryOlderKey(client: Client, action: PendingSyncAction, olderKey: string): Promise<void> {
   try {
     await sendRequest(client, action, olderKey)
     removeUnansweredWrites([olderKey])

@@ -379,12 +379,7 @@ it.each([
     if (app.has(choice)) await app.press(choice)
     const first = app.server.delay('POST /coach/diary')
     app.find(`${COMMENT} .primary-action`).click()
-    // The queue is not flushed while the field has the focus.
-    const field = app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`)
-    field.focus()
-    field.value = 'Вторая запись'
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-    await app.settled()
+    await typeNextEntry(app, 'Вторая запись')
     app.server.isConnected = true
     await app.press(`${COMMENT} .primary-action`)
     await first.deliver()
@@ -398,6 +393,27 @@ it.each([
     expect(app.stored(QUEUE)).toEqual([])
   },
 )
+
+it('sends a comment at once even if the server has an error for the previous one', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
+  await app.fill(`${COMMENT} [name=notes]`, 'Первая запись')
+  for (let attempt = 0; attempt < 2; attempt += 1) app.server.refuse('POST /coach/diary', 500)
+  app.find(`${COMMENT} .primary-action`).click()
+  await typeNextEntry(app, 'Вторая запись')
+  await app.press(`${COMMENT} .primary-action`)
+
+  expect(app.text('[data-status-message]')).toBe('Сохранено на сервере')
+})
+
+/** Types a coach entry without leaving the field, because the queue is not flushed while it has the focus. */
+async function typeNextEntry(app: TestApp, text: string): Promise<void> {
+  const field = app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`)
+  field.focus()
+  field.value = text
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  await app.settled()
+}
 
 /**
  * Opens an athlete's report of a hard session in the coach's inbox. The returned `report` changes this report
