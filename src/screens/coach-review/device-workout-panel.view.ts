@@ -38,8 +38,9 @@ export function renderCoachDeviceWorkoutPanel(
   const hasUnlinkedWorkout = deviceWorkouts.some(
     ({ id }) => !deviceWorkoutLinks.some(({ deviceWorkoutId }) => deviceWorkoutId === id),
   )
-  // On a past day, the workout of every session should have arrived.
-  const needsAttention = linkedCount < targets.length && (hasUnlinkedWorkout || date < todayValue())
+  // The load of the day doesn't contain an unlinked workout. On a past day, the workout of every session should
+  // have arrived.
+  const needsAttention = hasUnlinkedWorkout || (linkedCount < targets.length && date < todayValue())
   return html`<details class="day-support muted ${!needsAttention && 'is-more'}" data-keep="workouts ${athleteId} ${date}">
     <summary>
       <span>

@@ -170,6 +170,12 @@ test.each<[string, string, Partial<MobileDataSnapshot>, string[]]>([
     { deviceWorkouts: [workout] },
     ['1 тренировок пришло'],
   ],
+  [
+    'a workout on a past day without a plan',
+    YESTERDAY,
+    { deviceWorkouts: [{ ...workout, entryDate: YESTERDAY }], assignedPlans: [] },
+    ['Данных мало для анализа', '1 тренировок пришло'],
+  ],
   ['the missing data of a past day', YESTERDAY, {}, ['Данных мало для анализа', 'Нет тренировок устройства']],
 ])('shows a coach above the folded values: %s', (_, date, data, expected) => {
   const ofDay = { ...plan, day: { ...plan.day, dayDate: date } }
