@@ -55,7 +55,7 @@ export function renderAthleteNutritionOrder(state: IntakeState, order: Nutrition
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
     <header class="card-head">
       <details class="explanation" data-keep="about menu ${orderId}">
-        <summary><span class="tile is-text"><strong>Меню</strong> <span class="visually-hidden">на ${formatDate(serviceDate)}</span></span> <h3>Версия ${version}</h3></summary>
+        <summary><span class="tile is-text"><strong>Меню</strong> <span class="visually-hidden">на ${formatDate(serviceDate)}</span></span> <h3 class="muted">Версия ${version}</h3></summary>
         <div>Выдача столовой и ваша отметка учитываются отдельно.</div>
       </details>
       ${renderNutritionStatus(status)}
