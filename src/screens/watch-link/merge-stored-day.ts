@@ -1,5 +1,6 @@
 import { keepNewerDailyAverages } from '../../lib/device-health/day/daily-averages'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
+import { hasMeaningfulWatchSleep } from '../../lib/device-health/day/device-health-sleep'
 import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/stored-workout-date'
 import { getWorkoutTotals, mergeWorkouts } from '../../lib/device-health/workouts/workout-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
@@ -17,6 +18,10 @@ export function mergeWithStoredDay(
   const athleteId = state.session.user?.athleteId
   const storedSummary = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
   const mergedSummary = storedSummary ? keepNewerDailyAverages(summary, storedSummary) : summary
+  const storedSleep = storedSummary?.sleep ?? null
+  const isNap = summary.sleep !== null && !hasMeaningfulWatchSleep(summary.sleep)
+  // Sends the stored night instead of a nap, whose score would replace that of the night.
+  const sleep = isNap && hasMeaningfulWatchSleep(storedSleep) ? storedSleep : summary.sleep
 
   const storedWorkouts = new Map(
     state.data.deviceWorkouts
@@ -34,7 +39,7 @@ export function mergeWithStoredDay(
   const workoutsOfDay = [...otherWorkoutsOfDay, ...mergedWorkouts]
   return {
     summary: excludeWorkoutsOfOtherDates(
-      { ...mergedSummary, workout: getWorkoutTotals(workoutsOfDay) },
+      { ...mergedSummary, sleep, workout: getWorkoutTotals(workoutsOfDay) },
       workoutsOfDay,
       createWorkoutDateFinder(state),
     ),
