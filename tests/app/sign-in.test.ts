@@ -40,6 +40,19 @@ describe('signing in', () => {
   })
 })
 
+it('signs in, skips the consent and signs out within seconds, even if the phone never answers calls about the watch', async () => {
+  const app = await startApp({ phone: 'android' })
+  if (app.phone) app.phone.directWatch.delayMs = Number.POSITIVE_INFINITY
+  await signIn(app, ATHLETE)
+  await app.wait(6000)
+  await app.press('[data-health-onboarding-skip]')
+  await app.wait(6000)
+  expect(app.find('[data-screen=dashboard]').getAttribute('aria-current')).toBe('page')
+  await app.press('[data-logout]')
+  await app.wait(6000)
+  expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+})
+
 it('cancels a running refresh when the user signs out', async () => {
   const app = await startApp({ as: 'coach' })
   app.server.stall('GET /coach/athletes')

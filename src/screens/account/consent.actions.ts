@@ -1,3 +1,4 @@
+import { withTimeout } from '../../api/request'
 import { isAppleHealthRuntime, requestAppleHealthAuthorization } from '../../integrations/apple-health'
 import {
   clearDirectWatchBackgroundSyncResult,
@@ -39,6 +40,8 @@ import { beginOperation, type UserOperation } from '../common/user-operation'
 const copy = getPrivacyAccountCopy('ru')
 const consentCopy = getHealthDataConsentCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
+
+const MAX_STOP_MS = 5000
 
 /**
  * Manages the athlete's consent to the use of health data. Without it, the app reads, queues and sends no
@@ -172,9 +175,12 @@ export class ConsentActions {
     this.app.updateInBackground({ ...patch, message })
   }
 
-  /** Stops the background sync of the linked watch. The watch stays linked. */
-  async disableHealthDataBackgroundSync(): Promise<void> {
-    if (!isDirectWatchRuntime()) return
+  /**
+   * Stops the background sync of the linked watch. The watch stays linked. Returns false if the phone can't
+   * read watches, or if it has not responded within 5 seconds: the user must not wait for it.
+   */
+  async disableHealthDataBackgroundSync(): Promise<boolean> {
+    if (!isDirectWatchRuntime()) return false
     const disabledConfig = {
       authKeyHex: null,
       deviceId: null,
@@ -182,10 +188,26 @@ export class ConsentActions {
       enabled: false,
       healthDataConsentGranted: false,
     }
-    // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
-    await configureDirectWatchSyncCoordinator(disabledConfig).catch(() => {})
-    await stopDirectWatchSyncService().catch(() => {})
-    await clearDirectWatchBackgroundSyncResult().catch(() => {})
+    let isLate = false
+    const stop = async (): Promise<void> => {
+      for (const call of [
+        () => configureDirectWatchSyncCoordinator(disabledConfig),
+        stopDirectWatchSyncService,
+        clearDirectWatchBackgroundSyncResult,
+      ]) {
+        // Doesn't stop a sync that was started after a newer consent.
+        if (isLate && this.hasHealthDataConsent()) return
+        // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
+        await call().catch(() => {})
+      }
+    }
+    try {
+      await withTimeout(stop(), MAX_STOP_MS)
+      return true
+    } catch {
+      isLate = true
+      return false
+    }
   }
 
   requestSystemHealthAuthorization(): Promise<HealthAuthorization> {
@@ -247,9 +269,9 @@ export class ConsentActions {
     const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = deleteHealthDataAndSaveConsent(user.id, consent)
-    await this.disableHealthDataBackgroundSync()
+    const isStopped = await this.disableHealthDataBackgroundSync()
     // Loads the status of the watch again. Otherwise the watch screen would still show the watch as connected.
-    if (isDirectWatchRuntime()) await app.directWatch.service.refreshDirectWatchSyncService()
+    if (isStopped) await app.directWatch.service.refreshDirectWatchSyncService()
     if (!isCurrent()) return null
     const patch = {
       error: isStored ? null : copy.consentNotStored,
