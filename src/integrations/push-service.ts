@@ -1,4 +1,5 @@
 import { isRecord } from '../lib/guards'
+import { callWithTimeout, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlatform, shellPlugin } from './shell'
 
 export type PushPermission = 'granted' | 'denied' | 'undecided'
@@ -53,14 +54,14 @@ export class PushService {
    * decided yet. Afterwards the user can only change the decision in the phone's settings.
    */
   async readPermission(canAskUser: boolean): Promise<PushPermission> {
-    const permission = parsePermission(await this.plugin.checkPermissions())
+    const permission = parsePermission(await callInTime(() => this.plugin.checkPermissions()))
     if (permission !== 'undecided' || !canAskUser) return permission
     return parsePermission(await this.plugin.requestPermissions())
   }
 
   /** Creates the notification channel, without which Android shows no notifications. */
   async createChannel(): Promise<void> {
-    if (this.platform === 'android') await this.plugin.createChannel(CHANNEL)
+    if (this.platform === 'android') await callInTime(() => this.plugin.createChannel(CHANNEL))
   }
 
   /** Requests a push token. The listeners receive the token or an error later. */
@@ -69,11 +70,11 @@ export class PushService {
   }
 
   async unregister(): Promise<void> {
-    await this.plugin.unregister()
+    await callInTime(() => this.plugin.unregister())
   }
 
   async removeDeliveredNotifications(): Promise<void> {
-    await this.plugin.removeAllDeliveredNotifications()
+    await callInTime(() => this.plugin.removeAllDeliveredNotifications())
   }
 
   listen({ onToken, onRefusal, onTap }: PushEvents): Promise<PushListener[]> {
@@ -97,9 +98,13 @@ export class PushService {
  * fail.
  */
 export async function isPushConfigured(): Promise<boolean> {
-  const status = await shellPlugin<{ status(): Promise<unknown> }>('PushSetup')?.status()
+  const setup = shellPlugin<{ status(): Promise<unknown> }>('PushSetup')
+  const status = await callInTime(() => setup?.status())
   return isRecord(status) && status['available'] === true
 }
+
+const callInTime = (call: () => unknown): Promise<unknown> =>
+  callWithTimeout(call, PLUGIN_READ_TIMEOUT_MS, 'The phone does not respond to calls about push')
 
 function parsePermission(response: unknown): PushPermission {
   const receive = isRecord(response) && response['receive']

@@ -51,6 +51,11 @@ describe('enabling notifications', () => {
       'Не удалось включить уведомления. Проверьте интернет и повторите',
     ],
     [
+      'the phone never answers',
+      ({ phone }) => phone && Object.assign(phone.push, { checkPermissions: () => new Promise(() => {}) }),
+      'Не удалось включить уведомления. Проверьте интернет и повторите',
+    ],
+    [
       'the server rejects the phone',
       ({ server }) => server.refuse(ADD_DEVICE, 500),
       'Не удалось включить уведомления. Проверьте интернет и повторите',
@@ -60,7 +65,7 @@ describe('enabling notifications', () => {
     arrange(app)
     await app.press('[data-open-privacy]')
     await app.press(ENABLE)
-    await app.wait(12_000)
+    await app.wait(20_000)
 
     expect(readSettings(app)).toEqual([message, 'Включить уведомления'])
     expect(readOptIn(app)).toBeNull()
