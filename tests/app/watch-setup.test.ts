@@ -90,6 +90,20 @@ it('shows since when it reads a watch that others have worn before, and lets the
   expect(app.has('[data-direct-watch-worn-again]')).toBe(false)
 })
 
+it('also shows the workouts from before the link on the day on which the athlete takes over a watch', async () => {
+  const { app, directWatch } = await openSetup({ as: 'nikita@kaldrin.example', now: '2026-03-11T12:00:00' })
+  const key = directWatch.watch.showNewKey()
+  await app.press('[data-direct-watch-scan]')
+  await app.press(`[data-direct-watch-select="${directWatch.watch.id}"]`)
+  await save(app, KEY_FIELD, key)
+  await app.press('[data-direct-watch-worn=no]')
+  vi.setSystemTime(new Date('2026-03-11T21:30:00'))
+  await app.press('.bottom-nav [data-screen=results]')
+  await app.press('[data-device-health-sync]')
+  await app.wait(10_000)
+  expect(app.text('main')).toMatch(/Силовая · 10:00-11:25.*Борьба · 17:30-18:55/)
+})
+
 it('shows the time of the last health data sync if no watch is linked', async () => {
   const { app } = await openSetup()
   expect(app.text('.watch-facts')).toBe('Последняя синхронизация 11 мар., 08:00')

@@ -49,12 +49,9 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunResult> {
     try {
       if (source === 'health-connect') return await syncFromHealthConnect(run, plan)
       const result = await syncFromWatch(run, plan, evidence)
-      // Tries the next source if the watch had another owner on this day. Health Connect may still have data
-      // of the athlete.
-      if (
-        result.status.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE &&
-        mayBelongToPreviousOwner(run.entryDate)
-      ) {
+      // Also reads the next source if the watch had another owner on this day. Health Connect may have data of
+      // the athlete from before.
+      if (result.outcome === 'succeeded' && mayBelongToPreviousOwner(run.entryDate)) {
         previousOwnerResult = result
         continue
       }
