@@ -78,9 +78,10 @@ interface NumberField extends NumberRange {
   isDisabled?: boolean
 }
 
+/** Renders a number field. If it is disabled and empty, it is only for screen readers. */
 export function renderNumberField(field: NumberField): Markup {
   const { isDisabled, label, name, placeholder, value } = field
-  return html`<label>${label}<input
+  return html`<label class="${isDisabled && formatInputValue(value) === '' && 'visually-hidden'}">${label}<input
     name="${name}" ${numberInput(field)} value="${formatInputValue(value)}"
     ${placeholder != null && html`placeholder="${placeholder}"`} ${isDisabled && 'disabled'}
   ></label>`

@@ -120,9 +120,9 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
   const { isFullyLinked, linkedWorkout } = group
   const status = describeLinkStatus(group)
-  const isOpen = isWholeSession && !isFullyLinked
+  const isOpen = isWholeSession && !isFullyLinked && !isLocked
   const isHidden = target.isRepeated && (isLocked || deviceWorkouts.length === 1)
-  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'} ${isHidden && 'is-repeated'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
+  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'} ${isHidden && 'is-repeated'}" data-keep="${isLocked && 'locked '}workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
     <summary><span>Тренировка часов <span class="chip ${status.tone} ${target.isRepeated && 'visually-hidden'}">${status.text}</span> <small class="${targetType !== 'session' && 'visually-hidden'}">${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({

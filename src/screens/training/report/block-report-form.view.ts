@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { isCompletedWithoutExerciseRows } from '../../../lib/training/day/execution-status'
+import { formatInputValue } from '../../../lib/training/day/execution-texts'
 import { getSortedBlockExercises } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
 import { getExerciseResult } from '../../../lib/training/training-records'
@@ -85,7 +86,7 @@ export function renderExecutionExerciseRow(
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
     ${renderDoneCheckbox(`exerciseCompleted:${exercise.id}`, exercise, isDone, options)}
     ${renderAssignedPrescription(exercise, commonNotes)}
-    ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`)}
+    ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`, exerciseResult, options)}
   </div>`
 }
 
@@ -99,7 +100,7 @@ export function renderExecutionBlockFallbackRow(
   return html`<div class="execution-row">
     ${renderDoneCheckbox('completed', block, result?.completed === true, options)}
     ${renderAssignedPrescription(block, commonNotes)}
-    ${renderActualValues(block.id, renderBlockFallbackFields(result, options.isLocked))}
+    ${renderActualValues(block.id, renderBlockFallbackFields(result, options.isLocked), result, options)}
   </div>`
 }
 
@@ -121,8 +122,19 @@ function renderDoneCheckbox(
   return html`<label class="check"><input type="checkbox" name="${name}" ${isDoneByDevice && html`class="is-counted"`} ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(item.name)}</span></label>`
 }
 
-function renderActualValues(id: string, fields: Markup): Markup {
-  return html`<details class="mobile-execution-row-details is-athlete-fact" data-keep="facts ${id}">
+/**
+ * Renders the collapsible section with the reported values. A locked report doesn't show an empty section, and
+ * opens the section of an exercise. That of a whole block can contain its share of the session's minutes.
+ */
+function renderActualValues(
+  id: string,
+  fields: Markup,
+  result: ExecutionResult | ExerciseResult | null,
+  { isLocked }: RowOptions,
+): Markup {
+  const hasValues = ACTUAL_FIELDS.some(({ valueName }) => formatInputValue(result?.[valueName]) !== '')
+  const isOpen = isLocked && hasValues && result !== null && 'assignedExerciseId' in result
+  return html`<details class="mobile-execution-row-details is-athlete-fact ${isLocked && !hasValues && 'is-unanswered'}" data-keep="facts ${id}" ${isOpen && 'open'}>
     <summary><span>Указать фактические значения</span></summary>
     ${fields}
   </details>`

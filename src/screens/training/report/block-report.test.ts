@@ -76,6 +76,22 @@ it('disables all visible controls if the report is locked', () => {
   expect(enabled).toHaveLength(0)
 })
 
+it('opens the reported values of an exercise in a locked report, and hides sections without values', () => {
+  const result = resultOf('strength', { exerciseResults: [exerciseResultOf('squat', { weightKg: 62.5 })] })
+  renderForm(strength, result, true)
+  const sections = [...document.querySelectorAll('details')].map(section => [
+    section.dataset['keep'],
+    section.open,
+    section.classList.contains('is-unanswered'),
+  ])
+  expect(sections).toEqual([
+    ['facts squat', true, false],
+    ['facts press', false, true],
+  ])
+  const visible = document.querySelectorAll('details label:not(.visually-hidden)')
+  expect([...visible].map(label => label.textContent)).toContain('Кг')
+})
+
 it('shows a load of 0 from no source, and no correction form, for a block without a report', () => {
   renderForCoach(blockOf('run', { targetDurationMinutes: 5, targetRpe: 2.5 }), null)
   const page = document.body.textContent

@@ -211,6 +211,20 @@ it('keeps the exact text of a reported start time until the athlete changes it',
   expect(read()?.actualStartedAt).toBe(new Date('2026-03-11T06:00').toISOString())
 })
 
+it('shows only the answers of a locked diary, and long ones as text', () => {
+  const restriction = { bodyArea: 'knee', side: 'left', change: 'unchanged', impact: 'stopped_session' }
+  const report = { completion: 'partial', blockers: ['pain_or_restriction'], restriction, comment: 'Колено' }
+  render([resultOf('squat', { notes: serializeAthleteSessionDiary(report) })], true)
+  const questions = [...document.querySelectorAll('fieldset:not(.visually-hidden) .kicker')]
+  expect(questions.map(question => question.textContent)).toEqual([
+    '1 · Выполнение',
+    '4 · Отклонения',
+    '5 · Комментарий',
+  ])
+  const texts = [...document.querySelectorAll('fieldset [aria-hidden]')].map(text => text.textContent)
+  expect(texts).toEqual(['Колено · Левая · Без изменений · Тренировка остановлена', 'Колено'])
+})
+
 describe('a draft of the diary', () => {
   it('restores a diary draft with the session revision for which the draft was begun', () => {
     render()

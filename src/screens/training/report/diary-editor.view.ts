@@ -1,4 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
+import { formatDateTime } from '../../../lib/dates'
 import {
   getAthleteSessionDiaryComment,
   parseAthleteSessionDiary,
@@ -13,6 +14,7 @@ import {
   ATHLETE_DIARY_SUCCESS_LABELS,
 } from '../../../lib/diary/diary-labels'
 import {
+  formatAthleteDiaryRestriction,
   formatAthleteDiaryRpeDescription,
   formatExecutionSessionDiaryName,
 } from '../../../lib/diary/diary-texts'
@@ -39,9 +41,12 @@ import { REPORT_STATUSES } from './session-report-state'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
+/** The status of a saved diary. The heading of the session card shows the same. */
+const SENT = 'Отправлено'
+
 /**
  * Renders the diary of a session: five short questions about how it went. A locked diary shows the saved
- * report and ignores any draft.
+ * report and ignores any draft, and questions without an answer are only for screen readers.
  */
 export function renderAthleteSessionDiaryEditor(
   state: State,
@@ -64,9 +69,14 @@ export function renderAthleteSessionDiaryEditor(
   // Selects no answer if the athlete has not answered the first question yet. The draft then contains a
   // default, which must not look like an answer.
   const completion = saved?.['completionChosen'] === false ? null : answered?.completion
+  const comment = getAthleteSessionDiaryComment(text)
+  const { actualStartedAt, actualDurationMinutes, scheduleChanged, actualRpe } = diary ?? {}
+  const hasLoad = [actualStartedAt, actualDurationMinutes, scheduleChanged, actualRpe].some(
+    answer => (answer ?? null) !== null,
+  )
 
   return html`
-    <section class="athlete-session-diary ${isLocked && 'is-disabled'}" data-athlete-session-diary
+    <section class="athlete-session-diary lines ${isLocked && 'is-disabled'}" data-athlete-session-diary
       data-diary-owner-user-id="${scope.ownerUserId}"
       data-diary-api-base-url="${scope.apiBaseUrl}"
       data-diary-athlete-id="${plan.athleteId}"
@@ -84,31 +94,37 @@ export function renderAthleteSessionDiaryEditor(
         <strong class="visually-hidden">${formatExecutionSessionDiaryName(session.name)}</strong>
         <p class="visually-hidden">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
-      <p class="muted ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      <p class="muted ${isLocked && status === SENT && 'visually-hidden'}${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}
-      <fieldset ${isLocked && 'disabled'}>
+      <fieldset class="${hideUnless(isLocked, Boolean(completion))}" ${isLocked && 'disabled'}>
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
         ${renderChoices('data-diary-completion', ATHLETE_DIARY_COMPLETION_LABELS, [completion])}
       </fieldset>
-      <fieldset ${isLocked && 'disabled'}>${renderLoad(diary, String(saved?.['invalidMinutes'] ?? ''))}</fieldset>
-      <fieldset ${isLocked && 'disabled'}>
+      <fieldset class="${hideUnless(isLocked, hasLoad)}" ${isLocked && 'disabled'}>${renderLoad(diary, String(saved?.['invalidMinutes'] ?? ''), isLocked)}</fieldset>
+      <fieldset class="${hideUnless(isLocked, Boolean(diary?.successfulAspects.length))}" ${isLocked && 'disabled'}>
         ${renderQuestion('3 · Результат', 'Что получилось?')}
         <small>Можно отметить несколько пунктов.</small>
         ${renderChoices('data-diary-success', ATHLETE_DIARY_SUCCESS_LABELS, diary?.successfulAspects ?? [])}
       </fieldset>
-      <fieldset ${isLocked && 'disabled'}>
+      <fieldset class="${hideUnless(isLocked, diary !== null)}" ${isLocked && 'disabled'}>
         ${renderQuestion('4 · Отклонения', 'Что помешало выполнить всё?')}
         ${renderChoices('data-diary-blocker', ATHLETE_DIARY_BLOCKER_LABELS, diary?.blockers ?? ['none'])}
-        ${renderRestriction(diary, String(saved?.['openChoices'] ?? '').split(' '))}
+        ${renderRestriction(diary, String(saved?.['openChoices'] ?? '').split(' '), isLocked)}
       </fieldset>
-      <fieldset ${isLocked && 'disabled'}>
+      <fieldset class="${hideUnless(isLocked, comment !== '')}" ${isLocked && 'disabled'}>
         <p class="kicker">5 · Комментарий</p>
         <label>Что важно знать тренеру?
-          <textarea rows="4" maxlength="2000" placeholder="Что получилось, что было тяжело, самочувствие после" data-execution-session-notes>${getAthleteSessionDiaryComment(text)}</textarea>
+          <textarea rows="4" maxlength="2000" placeholder="Что получилось, что было тяжело, самочувствие после" data-execution-session-notes>${comment}</textarea>
         </label>
+        ${isLocked && html`<p class="quote" aria-hidden="true">${comment}</p>`}
       </fieldset>
     </section>
   `
+}
+
+/** Returns the class that hides a question of a locked diary if it has no answer. */
+function hideUnless(isLocked: boolean, isAnswered: boolean): string | false {
+  return isLocked && !isAnswered && 'visually-hidden'
 }
 
 /** Returns the texts that are shown for the selected RPE. */
@@ -127,7 +143,7 @@ function describeReportStatus(
   const blockIds = session.blocks.map(({ id }) => id)
   const [queued] = getQueuedReports(queue, user?.id, plan.id, blockIds)
   if (queued) return REPORT_STATUSES[queued.status === 'invalid' ? 'refused' : 'queued'].text
-  return diary ? 'Отправлено' : 'не заполнено'
+  return diary ? SENT : 'не заполнено'
 }
 
 function renderDiscardButton(hasDraft: boolean): Markup {
@@ -138,8 +154,9 @@ function renderQuestion(step: string, question: string): Markup {
   return html`<legend><span class="kicker">${step}</span> ${question}</legend>`
 }
 
-function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): Markup {
+function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string, isLocked: boolean): Markup {
   const copy = readinessCopy[readinessLocale()]
+  const { actualStartedAt = null, actualDurationMinutes = null, scheduleChanged = null } = diary ?? {}
   const rpe = diary?.actualRpe ?? null
   const rpeTexts = getDiaryRpeTexts(rpe)
   const scheduleAnswers = { '': copy.unknownContext, false: copy.no, true: copy.yes }
@@ -147,16 +164,17 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
   return html`
     <legend class="kicker">2 · Фактическая нагрузка</legend>
     <div class="fields">
-      <label class="is-wide">${copy.actualStart}
-        <input type="datetime-local" step="1" value="${isoToLocalDateTime(diary?.actualStartedAt)}" data-diary-start>
+      <label class="is-wide ${hideUnless(isLocked, actualStartedAt !== null)}">${copy.actualStart}
+        <input type="datetime-local" step="1" value="${isoToLocalDateTime(actualStartedAt)}" data-diary-start>
+        ${isLocked && actualStartedAt && html`<strong aria-hidden="true">${formatDateTime(actualStartedAt)}</strong>`}
       </label>
-      <label class="is-inline"><span>${copy.actualMinutes}</span>
-        <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
+      <label class="is-inline ${hideUnless(isLocked, actualDurationMinutes !== null)}"><span>${copy.actualMinutes}</span>
+        <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
       </label>
-      <label class="is-inline"><span>${copy.scheduleChanged}</span>${renderAnswerSelect('schedule-changed', scheduleAnswers, String(diary?.scheduleChanged ?? ''))}</label>
+      <label class="is-inline ${hideUnless(isLocked, scheduleChanged !== null)}"><span>${copy.scheduleChanged}</span>${renderAnswerSelect('schedule-changed', scheduleAnswers, String(scheduleChanged ?? ''))}</label>
     </div>
     <p class="muted">${copy.actualHint}</p>
-    <div class="diary-effort">
+    <div class="diary-effort ${hideUnless(isLocked, rpe !== null)}">
       <h4>Насколько тяжело было?</h4>
       <output class="figure-large ${rpe === null && 'is-unknown'}" data-diary-rpe-value>${rpeTexts.value}</output>
     </div>
@@ -165,8 +183,8 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
       <option value="">${copy.unknownContext}</option>
       ${efforts.map(effort => html`<option value="${effort}" ${effort === rpe && 'selected'}>${effort}/10</option>`)}
     </select>
-    <p class="diary-scale"><span>Легко</span> <span>Умеренно</span> <span>Очень тяжело</span></p>
-    <p class="muted" data-diary-rpe-description>${rpeTexts.description}</p>
+    <p class="diary-scale muted"><span>Легко</span> <span>Умеренно</span> <span>Очень тяжело</span></p>
+    <p class="muted ${hideUnless(isLocked, rpe !== null)}" data-diary-rpe-description>${rpeTexts.description}</p>
   `
 }
 
@@ -174,7 +192,11 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): 
  * Renders the questions about pain. `openChoices` contains the required questions that are not answered yet.
  * The draft contains defaults for them, which are not shown.
  */
-function renderRestriction(diary: AthleteSessionDiary | null, openChoices: readonly string[]): Markup {
+function renderRestriction(
+  diary: AthleteSessionDiary | null,
+  openChoices: readonly string[],
+  isLocked: boolean,
+): Markup {
   const { bodyArea, side = 'unspecified', change, impact } = diary?.restriction ?? {}
   const renderChoice = (field: string, label: string, labels: Record<string, string>, selected = '') =>
     renderSelect(
@@ -196,6 +218,7 @@ function renderRestriction(diary: AthleteSessionDiary | null, openChoices: reado
         ${renderChoice('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
         ${renderChoice('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
       </div>
+      ${isLocked && diary?.restriction && html`<strong aria-hidden="true">${formatAthleteDiaryRestriction(diary.restriction)}</strong>`}
       <p class="muted">Запись создаёт сигнал ручной проверки. Назначенный план не изменяется автоматически.</p>
     </div>
   `
