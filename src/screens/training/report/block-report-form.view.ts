@@ -1,10 +1,11 @@
 import { html, type Markup } from '../../../lib/markup'
 import { isCompletedWithoutExerciseRows } from '../../../lib/training/day/execution-status'
-import { formatInputValue } from '../../../lib/training/day/execution-texts'
+import { formatExerciseActualDetails, formatInputValue } from '../../../lib/training/day/execution-texts'
 import { getSortedBlockExercises } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
 import { getExerciseResult } from '../../../lib/training/training-records'
 import type {
+  ActualValues,
   AssignedBlock,
   AssignedExercise,
   ExecutionResult,
@@ -17,7 +18,11 @@ import {
   type DeviceWorkoutsOfDay,
   renderAthleteDeviceWorkoutLinkForBlock,
 } from '../device-workout-links.view'
-import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../plan-table.view'
+import {
+  renderAssignedPlanBlockContext,
+  renderAssignedPrescription,
+  renderValuesWithUnits,
+} from '../plan-table.view'
 
 export interface BlockFormOptions extends DeviceWorkoutsOfDay {
   /** True if the report is only shown and can't be changed. */
@@ -86,7 +91,8 @@ export function renderExecutionExerciseRow(
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
     ${renderDoneCheckbox(`exerciseCompleted:${exercise.id}`, exercise, isDone, options)}
     ${renderAssignedPrescription(exercise, commonNotes)}
-    ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`, exerciseResult, options)}
+    ${options.isLocked && exerciseResult && hasActualValues(exerciseResult) && html`<p class="reported-values">Факт: ${renderValuesWithUnits(formatExerciseActualDetails({ ...exerciseResult, completed: false }))}</p>`}
+    ${renderActualValues(exercise.id, html`<div class="fields is-figures">${fields}</div>`, options.isLocked)}
   </div>`
 }
 
@@ -100,7 +106,7 @@ export function renderExecutionBlockFallbackRow(
   return html`<div class="execution-row">
     ${renderDoneCheckbox('completed', block, result?.completed === true, options)}
     ${renderAssignedPrescription(block, commonNotes)}
-    ${renderActualValues(block.id, renderBlockFallbackFields(result, options.isLocked), result, options)}
+    ${renderActualValues(block.id, renderBlockFallbackFields(result, options.isLocked), options.isLocked && !hasActualValues(result))}
   </div>`
 }
 
@@ -122,19 +128,13 @@ function renderDoneCheckbox(
   return html`<label class="check"><input type="checkbox" name="${name}" ${isDoneByDevice && html`class="is-counted"`} ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(item.name)}</span></label>`
 }
 
-/**
- * Renders the collapsible section with the reported values. A locked report doesn't show an empty section, and
- * opens the section of an exercise. That of a whole block can contain its share of the session's minutes.
- */
-function renderActualValues(
-  id: string,
-  fields: Markup,
-  result: ExecutionResult | ExerciseResult | null,
-  { isLocked }: RowOptions,
-): Markup {
-  const hasValues = ACTUAL_FIELDS.some(({ valueName }) => formatInputValue(result?.[valueName]) !== '')
-  const isOpen = isLocked && hasValues && result !== null && 'assignedExerciseId' in result
-  return html`<details class="mobile-execution-row-details is-athlete-fact ${isLocked && !hasValues && 'is-unanswered'}" data-keep="facts ${id}" ${isOpen && 'open'}>
+function hasActualValues(result: ActualValues | null): boolean {
+  return ACTUAL_FIELDS.some(({ valueName }) => formatInputValue(result?.[valueName]) !== '')
+}
+
+/** Renders the collapsible section with the fields for the reported values. */
+function renderActualValues(id: string, fields: Markup, isHidden: boolean): Markup {
+  return html`<details class="mobile-execution-row-details is-athlete-fact ${isHidden && 'is-left-out'}" data-keep="facts ${id}">
     <summary><span>Указать фактические значения</span></summary>
     ${fields}
   </details>`

@@ -76,20 +76,13 @@ it('disables all visible controls if the report is locked', () => {
   expect(enabled).toHaveLength(0)
 })
 
-it('opens the reported values of an exercise in a locked report, and hides sections without values', () => {
+it('shows the reported values of an exercise as text if the report is locked', () => {
   const result = resultOf('strength', { exerciseResults: [exerciseResultOf('squat', { weightKg: 62.5 })] })
+  const getValueTexts = () => [...document.querySelectorAll('.reported-values')].map(text => text.textContent)
   renderForm(strength, result, true)
-  const sections = [...document.querySelectorAll('details')].map(section => [
-    section.dataset['keep'],
-    section.open,
-    section.classList.contains('is-unanswered'),
-  ])
-  expect(sections).toEqual([
-    ['facts squat', true, false],
-    ['facts press', false, true],
-  ])
-  const visible = document.querySelectorAll('details label:not(.visually-hidden)')
-  expect([...visible].map(label => label.textContent)).toContain('Кг')
+  expect(getValueTexts()).toEqual(['Факт: 62.5 кг'])
+  renderForm(strength, result)
+  expect(getValueTexts()).toEqual([])
 })
 
 it('shows a load of 0 from no source, and no correction form, for a block without a report', () => {
