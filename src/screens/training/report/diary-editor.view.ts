@@ -94,7 +94,7 @@ export function renderAthleteSessionDiaryEditor(
         <strong class="visually-hidden">${formatExecutionSessionDiaryName(session.name)}</strong>
         <p class="visually-hidden">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
-      <p class="muted ${isLocked && status === SENT && 'visually-hidden'}${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      <p class="muted ${isLocked && status === SENT && 'visually-hidden'} ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}
       <fieldset class="${hideUnless(isLocked, Boolean(completion))}" ${isLocked && 'disabled'}>
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
