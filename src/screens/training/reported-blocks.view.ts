@@ -35,9 +35,9 @@ export function renderExecutionBlockReadonly(execution: BlockExecution, isBefore
   const status = formatBlockStatus(execution)
   const statusClass = execution.status && getDayStatusClass(execution.status, plan.day.dayDate)
   const isNotReported = execution.status === null
-  const isLoadFolded = isBeforeTraining || isLoadAsPlanned(execution)
+  const isLoadCollapsed = isBeforeTraining || isLoadAsPlanned(execution)
   const exercises = repeated || isNotReported ? [] : getSortedBlockExercises(block)
-  return html`<tbody class="plan-block ${isLoadFolded && 'has-folded-load'}">
+  return html`<tbody class="plan-block ${isLoadCollapsed && 'has-collapsed-load'}">
     <tr>
       <th scope="row">${renderTrainingText(block.name)} <small class="${isBeforeTraining ? 'visually-hidden' : statusClass}">${status}</small></th>
       <td class="plan-work">${
@@ -47,7 +47,7 @@ export function renderExecutionBlockReadonly(execution: BlockExecution, isBefore
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution, isLoadFolded)}</td></tr>`}
+    ${!isNotReported && html`<tr class="plan-block-detail"><td colspan="2">${renderBlockLoad(execution, isLoadCollapsed)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
@@ -81,8 +81,11 @@ function isLoadAsPlanned({ actualLoad, calculation, plannedLoad }: BlockExecutio
   return !calculation.isEstimated && roundLoad(actualLoad - plannedLoad) === 0
 }
 
-/** Renders the load of a block: a sentence, and the values after a tap. `isFolded` also hides the sentence. */
-function renderBlockLoad(execution: BlockExecution, isFolded: boolean): Markup {
+/**
+ * Renders the load of a block: a sentence, and the values after a tap. `isCollapsed` hides the sentence until
+ * the tap.
+ */
+function renderBlockLoad(execution: BlockExecution, isCollapsed: boolean): Markup {
   const { actualLoad, calculation, item, plannedLoad: planned, result } = execution
   const { isEstimated } = calculation
   const isCorrected = Boolean(result?.latestCorrection)
@@ -93,7 +96,7 @@ function renderBlockLoad(execution: BlockExecution, isFolded: boolean): Markup {
     <summary><span>
       <span class="is-more">План / факт / Δ
       <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></span>
-      <small class="${isFolded && 'is-more'}">${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
+      <small class="${isCollapsed && 'is-more'}">${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
     </span></summary>
     <small>Источник: ${describeSource(execution)} · ${describeQuality(execution)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>

@@ -134,7 +134,7 @@ function hasActualValues(result: ActualValues | null): boolean {
 
 /** Renders the collapsible section with the fields for the reported values. */
 function renderActualValues(id: string, fields: Markup, isHidden: boolean): Markup {
-  return html`<details class="mobile-execution-row-details is-athlete-fact ${isHidden && 'is-left-out'}" data-keep="facts ${id}">
+  return html`<details class="mobile-execution-row-details is-athlete-fact ${isHidden && 'is-hidden'}" data-keep="facts ${id}">
     <summary><span>Указать фактические значения</span></summary>
     ${fields}
   </details>`
