@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { pageRoutes } from './pages'
 
-it('lets browsers keep only the files whose names change with their content', async () => {
+it('lets browsers cache only the built files, whose names change with their content', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'page-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   mkdirSync(join(folder, 'assets'))

@@ -12,8 +12,8 @@ interface RequestOptions {
 }
 
 /**
- * Creates a server with a demo team of its own, and functions that send requests to its API. Unless `now` returns
- * something else, it is noon on March 11, 2026.
+ * Creates a server with a demo team of its own, and functions that send requests to its API. Unless `now`
+ * returns something else, it is noon on March 11, 2026.
  */
 export function createDemoApi(now = () => NOON) {
   const log: string[] = []

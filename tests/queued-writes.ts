@@ -1,9 +1,9 @@
+// Helpers for tests of the queue: they create writes, and send them to a client with simulated responses.
+
 import { MobileApiError, type RequestOptions } from '../src/api/request'
 import { flushSyncQueue, type SyncFlushOptions } from '../src/sync/flush'
 import { createPendingAction } from '../src/sync/pending-action'
 import type { PendingSyncAction, SyncActionKind } from '../src/types/sync'
-
-/** Creates queued writes, and sends them to simulated responses of the server. */
 
 export const NOW = Date.parse('2026-03-11T08:00:00Z')
 
@@ -24,8 +24,8 @@ export const report = () => write('execution', { assignedPlanId: 'p1', assignedB
 export const RESULT = { id: 'r1', athleteId: 'a1', notes: '', assignedPlanId: 'p1', assignedBlockId: 'b1' }
 
 /**
- * Creates a client that returns the next of these responses for each request, and the last one for all further
- * requests.
+ * Creates a client that returns the next of these responses for each request, and the last one for all
+ * further requests.
  */
 export function clientWith(...responses: ((body: unknown) => unknown)[]) {
   const sentKeys: string[] = []

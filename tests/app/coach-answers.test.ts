@@ -394,7 +394,7 @@ it.each([
   },
 )
 
-it('sends a comment at once even if the server has an error for the previous one', async () => {
+it('sends a comment without queueing it, even if the server has an error for the previous one', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')
   await app.fill(`${COMMENT} [name=notes]`, 'Первая запись')

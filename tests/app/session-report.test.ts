@@ -300,7 +300,7 @@ it('changes “По плану” to “Выполнена частично” i
 })
 
 it.each(['completed', 'modified'])(
-  'keeps an exercise unchecked by the coach if the athlete then adds a comment to a report as “%s”',
+  'keeps the coach’s correction to “not done” if the athlete then adds a comment to a “%s” report',
   async completion => {
     const app = await openSession()
     await app.press(`[data-diary-completion="${completion}"]`)

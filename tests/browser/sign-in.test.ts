@@ -94,8 +94,8 @@ test.for(['an active tab', 'a suspended tab'])(
     await otherTab.unroute(diary)
     const orders = otherTab.getByLabel('Заказы', { exact: true })
     if (state === 'a suspended tab') {
-      // If the tab has noticed the sign-out before the new sign-in, it shows the sign-in screen and needs a reload to
-      // find the new user. An active tab reloads itself.
+      // If the tab has noticed the sign-out before the new sign-in, it shows the sign-in screen and needs a
+      // reload to find the new user. An active tab reloads itself.
       await orders.or(otherTab.getByLabel('Логин')).waitFor()
       if (!(await orders.isVisible())) await otherTab.reload()
     }
@@ -105,8 +105,8 @@ test.for(['an active tab', 'a suspended tab'])(
       'user-trener',
     )
 
-    // The comment is sent when the coach signs in again. The other tab is closed before, because Chromium can hang if
-    // a tab is closed while it reloads itself.
+    // The comment is sent when the coach signs in again. Closes the other tab first, because Chromium can
+    // hang if a tab is closed while it reloads itself.
     await otherTab.close()
     await signOut(page)
     await signIn(page, 'trener')

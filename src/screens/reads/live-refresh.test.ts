@@ -300,7 +300,7 @@ describe('a full refresh on a slow network', () => {
     coach.server.stall('GET /coach/athletes')
     app.refresh.refreshData(true)
     await wait(TICK_MS)
-    // Timers don't run on while the phone sleeps.
+    // Changes the time without running the timers, as if the phone had been asleep.
     vi.setSystemTime(Date.now() + 3_600_000)
     await wait(TICK_MS)
     expect(countRefreshes()).toBe(2)

@@ -211,7 +211,7 @@ it('keeps the exact text of a reported start time until the athlete changes it',
   expect(read()?.actualStartedAt).toBe(new Date('2026-03-11T06:00').toISOString())
 })
 
-it('shows only the answers of a locked diary, and long ones as text', () => {
+it('shows only the answered questions of a locked diary, and pain and comment as text', () => {
   const restriction = { bodyArea: 'knee', side: 'left', change: 'unchanged', impact: 'stopped_session' }
   const report = { completion: 'partial', blockers: ['pain_or_restriction'], restriction, comment: 'Колено' }
   render([resultOf('squat', { notes: serializeAthleteSessionDiary(report) })], true)

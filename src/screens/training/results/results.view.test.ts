@@ -121,7 +121,7 @@ test('opens the second plan of a day for an athlete if the coach has given a rea
 test.each([
   ['invalid', true],
   ['pending', false],
-])('second plan of a day with an "%s" report in the queue: open for the athlete: %s', (status, isOpen) => {
+])('a queued report with the status "%s" opens the second plan of a day: %s', (status, isOpen) => {
   const second = planOf([blockOf('sprint')], { athleteId: 'anna', id: 'plan 2' })
   const body = { assignedPlanId: second.id, assignedBlockId: 'sprint' }
   const report = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status, body }
@@ -177,7 +177,7 @@ test.each<[string, string, Partial<MobileDataSnapshot>, string[]]>([
     ['Данных мало для анализа', '1 тренировок пришло'],
   ],
   ['the missing data of a past day', YESTERDAY, {}, ['Данных мало для анализа', 'Нет тренировок устройства']],
-])('shows a coach above the folded values: %s', (_, date, data, expected) => {
+])('shows a coach without a tap, below the collapsed values of a day: %s', (_, date, data, expected) => {
   const ofDay = { ...plan, day: { ...plan.day, dayDate: date } }
   const loadedKeys = [...Object.keys(readDay(date, 'anna')), getCoverageKey('anna', 'plans', date)]
   const trainingCoverage = Object.fromEntries(loadedKeys.map(key => [key, `${TODAY}T07:00:00`]))
