@@ -14,8 +14,8 @@ export function pageRoutes(
     await next()
     c.header('Content-Security-Policy', "frame-ancestors 'none'")
     c.header('X-Content-Type-Options', 'nosniff')
-    // Browsers keep the built scripts and styles without asking again, because their names contain a hash of the
-    // content. The names of images don't.
+    // Lets browsers cache the built scripts and styles for a year, because their names contain a hash of the
+    // content. Other files keep their names when they change, so browsers must check them for a new version.
     const isHashedFile = c.res.ok && /^\/assets\/.+\.(css|js)$/.test(c.req.path)
     c.header('Cache-Control', isHashedFile ? 'max-age=31536000, immutable' : 'no-cache')
   })

@@ -37,7 +37,7 @@ export class Downloads {
   /** Calls `onStall` when no data has arrived for `limitMs`. Returns a function that stops the timer. */
   startTimer(limitMs: number, onStall: () => void): () => void {
     const check = () => {
-      // Waits again if data has arrived since the last check, except right after it.
+      // Waits again if the newest data is clearly younger than `limitMs`.
       if (this.hasDataWithin(limitMs * 0.95)) {
         timer = setTimeout(check, limitMs - (Date.now() - this.lastDataAt))
       } else onStall()

@@ -62,7 +62,10 @@ export interface RequestOptions {
  * cookie, which may belong to another user by now.
  */
 export interface SessionCheck {
-  /** False if the user has signed out, or if another user has signed in since. */
+  /**
+   * False if the user has signed out, or if another user has signed in since. Requests with a session token
+   * are only refused if this has happened in another tab.
+   */
   isSignedIn(): boolean
   /**
    * Checks that the session cookie belongs to the user. Returns undefined if this is already known. Otherwise
@@ -121,8 +124,8 @@ export class ServerConnection {
   }
 
   /**
-   * True if data has arrived on this connection in the last three minutes. This is longer than the limit of
-   * `waitWhileDataArrives`, which therefore rejects first, unless its timer has stopped while the phone slept.
+   * True if data has arrived on this connection in the last three minutes. `waitWhileDataArrives` already
+   * rejects after two minutes, but its timer stops while the phone sleeps.
    */
   isReceivingData(): boolean {
     return this.downloads.hasDataWithin(1.5 * MAX_DURATION_MS)

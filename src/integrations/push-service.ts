@@ -54,14 +54,14 @@ export class PushService {
    * decided yet. Afterwards the user can only change the decision in the phone's settings.
    */
   async readPermission(canAskUser: boolean): Promise<PushPermission> {
-    const permission = parsePermission(await callInTime(() => this.plugin.checkPermissions()))
+    const permission = parsePermission(await callPluginWithTimeout(() => this.plugin.checkPermissions()))
     if (permission !== 'undecided' || !canAskUser) return permission
     return parsePermission(await this.plugin.requestPermissions())
   }
 
   /** Creates the notification channel, without which Android shows no notifications. */
   async createChannel(): Promise<void> {
-    if (this.platform === 'android') await callInTime(() => this.plugin.createChannel(CHANNEL))
+    if (this.platform === 'android') await callPluginWithTimeout(() => this.plugin.createChannel(CHANNEL))
   }
 
   /** Requests a push token. The listeners receive the token or an error later. */
@@ -70,11 +70,11 @@ export class PushService {
   }
 
   async unregister(): Promise<void> {
-    await callInTime(() => this.plugin.unregister())
+    await callPluginWithTimeout(() => this.plugin.unregister())
   }
 
   async removeDeliveredNotifications(): Promise<void> {
-    await callInTime(() => this.plugin.removeAllDeliveredNotifications())
+    await callPluginWithTimeout(() => this.plugin.removeAllDeliveredNotifications())
   }
 
   listen({ onToken, onRefusal, onTap }: PushEvents): Promise<PushListener[]> {
@@ -99,11 +99,11 @@ export class PushService {
  */
 export async function isPushConfigured(): Promise<boolean> {
   const setup = shellPlugin<{ status(): Promise<unknown> }>('PushSetup')
-  const status = await callInTime(() => setup?.status())
+  const status = await callPluginWithTimeout(() => setup?.status())
   return isRecord(status) && status['available'] === true
 }
 
-const callInTime = (call: () => unknown): Promise<unknown> =>
+const callPluginWithTimeout = (call: () => unknown): Promise<unknown> =>
   callWithTimeout(call, PLUGIN_READ_TIMEOUT_MS, 'The phone does not respond to calls about push')
 
 function parsePermission(response: unknown): PushPermission {

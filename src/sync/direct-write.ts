@@ -54,10 +54,9 @@ export async function sendDirectly<Result>(
 }
 
 /**
- * Sends the queued entries of a coach about the same plan day. Call this before a direct write of a new entry,
- * because the athlete sees the entry that arrives last as the newest. The sent entries stay in the queue: the
- * next flush repeats them with the same keys and applies the responses. Throws if the server can't be reached,
- * so that the new entry is queued behind them.
+ * Sends the queued coach entries about the plan day of `action`. Call this before a direct write of a new
+ * coach entry, because the athlete sees the entry that arrives last as the newest. Throws if the server can't
+ * be reached, so that the new entry is queued behind the older ones.
  */
 export async function sendOlderCoachEntries(
   client: Pick<MobileApiClient, 'request'>,
@@ -69,13 +68,15 @@ export async function sendOlderCoachEntries(
   for (const entry of loadQueue()) {
     if (entry.status === 'invalid' || getWriteGroupKey(entry) !== groupKey) continue
     try {
+      // Leaves the entry in the queue. The next flush sends it again with the same key and applies the
+      // response. Skips an entry with a conflict, because the user decides about it.
       const problem = entry.known ? await findConflict(entry, entry.known, days, Date.now()) : null
       if (!problem) await sendRequest(client, entry)
       else if (problem.type === 'failed')
         throw new MobileApiError(problem.next?.lastError ?? '', problem.next?.lastStatusCode ?? null)
     } catch (error) {
-      // Ignores an error response, because it may concern only the older entry, which would block the new one
-      // in the queue.
+      // Ignores an error response, which may concern only the older entry. Otherwise the new entry would have
+      // to wait in the queue behind it.
       if (error instanceof MobileApiError && error.statusCode === null) throw error
     }
   }

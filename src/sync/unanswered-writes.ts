@@ -11,8 +11,8 @@ import { getRecordKey } from './related-writes'
 const STORAGE_KEY = 'kaldrin.mobile.unansweredWrites'
 
 /**
- * After this number of failed attempts, a write is sent even if the server always responds to an older key with
- * an error or an invalid body.
+ * After this number of failed attempts, a write is sent even if the server always responds to an older key
+ * with an error or an invalid body.
  */
 const MAX_ATTEMPTS_WITH_SERVER_ERROR = 3
 
@@ -84,7 +84,7 @@ async function tryOlderKey(client: Client, action: PendingSyncAction, olderKey: 
     await sendRequest(client, action, olderKey)
     removeUnansweredWrites([olderKey])
   } catch (error) {
-    // Other errors mean that the body of the response was invalid.
+    // An error of another type means that the body of the response was invalid.
     const isAnswered = !(error instanceof MobileApiError) || error.statusCode !== null
     const isGivenUp = isAnswered && action.attempts >= MAX_ATTEMPTS_WITH_SERVER_ERROR
     if (!isFinalRefusal(error) && !isGivenUp) throw error

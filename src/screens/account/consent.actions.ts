@@ -41,7 +41,7 @@ const copy = getPrivacyAccountCopy('ru')
 const consentCopy = getHealthDataConsentCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
 
-const MAX_STOP_MS = 5000
+const STOP_SYNC_TIMEOUT_MS = 5000
 
 /**
  * Manages the athlete's consent to the use of health data. Without it, the app reads, queues and sends no
@@ -177,7 +177,7 @@ export class ConsentActions {
 
   /**
    * Stops the background sync of the linked watch. The watch stays linked. Returns false if the phone can't
-   * read watches, or if it has not responded within 5 seconds: the user must not wait for it.
+   * read watches, or if the phone has not responded within 5 seconds. The user must not wait longer.
    */
   async disableHealthDataBackgroundSync(): Promise<boolean> {
     if (!isDirectWatchRuntime()) return false
@@ -188,24 +188,25 @@ export class ConsentActions {
       enabled: false,
       healthDataConsentGranted: false,
     }
-    let isLate = false
+    let hasTimedOut = false
     const stop = async (): Promise<void> => {
       for (const call of [
         () => configureDirectWatchSyncCoordinator(disabledConfig),
         stopDirectWatchSyncService,
         clearDirectWatchBackgroundSyncResult,
       ]) {
-        // Doesn't stop a sync that was started after a newer consent.
-        if (isLate && this.hasHealthDataConsent()) return
+        // After the timeout, the remaining calls can still follow. Skips them if the athlete has consented
+        // again, because they would stop the new sync.
+        if (hasTimedOut && this.hasHealthDataConsent()) return
         // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
         await call().catch(() => {})
       }
     }
     try {
-      await withTimeout(stop(), MAX_STOP_MS)
+      await withTimeout(stop(), STOP_SYNC_TIMEOUT_MS)
       return true
     } catch {
-      isLate = true
+      hasTimedOut = true
       return false
     }
   }

@@ -37,11 +37,11 @@ export class ConnectionActions {
       this.showConnection(withMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.updateStatusLines()
     }
-    // Refuses the request if the user has signed out. Without a token, the browser identifies the user by a
+    // Refuses a request without a token if the user has signed out. The server would identify the user by a
     // cookie, which belongs to the next user as soon as the server has accepted their sign-in.
     const isSignedIn = () => {
-      const isOwn = sessionToken !== null || this.app.state.session.user?.id === signIn.ownerId
-      return isOwn && this.app.pageOwner.checkSignedInOrReload()
+      const isSameUser = sessionToken !== null || this.app.state.session.user?.id === signIn.ownerId
+      return isSameUser && this.app.pageOwner.checkSignedInOrReload()
     }
     const identityClient = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
     const confirm = (method: string) =>

@@ -169,9 +169,9 @@ export class RefreshActions {
   }
 
   /**
-   * True if a refresh is running whose response can still be applied. An automatic refresh must not replace
-   * it: on a slow network, no refresh would ever end. False if the phone has slept since the last data arrived,
-   * because no more will come.
+   * True if a refresh is running that still receives data, and whose response can be applied. An automatic
+   * refresh must not replace it: on a slow network, no refresh would ever end. After the phone has slept for
+   * minutes, a refresh receives no more data.
    */
   isRunningRefreshUseful(): boolean {
     const refresh = this.newestRefresh
