@@ -7,7 +7,7 @@ import { todayValue } from '../dates'
 import { isDefined } from '../guards'
 import { groupBy, uniqueById } from '../lists'
 import { memoizeVariants } from '../memoize'
-import { getReadinessPainLabel, mobileReadinessReasonLabels } from '../readiness/readiness-state'
+import { findReadinessPainLabel, mobileReadinessReasonLabels } from '../readiness/readiness-state'
 import { withFullStop } from '../text'
 import { isDayLoaded } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
@@ -217,7 +217,7 @@ function getReadinessReasons(entry: ReadinessEntry | undefined): { all: string[]
   const locale = readinessLocale()
   return {
     all: mobileReadinessReasonLabels(entry, locale),
-    pain: [getReadinessPainLabel(entry, locale)].filter(isDefined),
+    pain: [findReadinessPainLabel(entry, locale)].filter(isDefined),
   }
 }
 

@@ -54,7 +54,7 @@ export function getActiveContactStopsOfAthlete(
   athleteId: string,
   today = todayValue(),
 ): AthleteCoachMessageItem[] {
-  // Skips old entries first, because a coach has thousands of them.
+  // Skips old entries before parsing the others, because a coach has thousands of entries.
   const items = state.data.coachDiaryEntries
     .filter(entry => entry.athleteId === athleteId && getAgeInDays(entry, today) < UNACKNOWLEDGED_STOP_DAYS)
     .sort(compareNewestFirst)

@@ -48,7 +48,7 @@ export function mobileReadinessReasonLabels(entry: ReadinessEntry, locale: CopyL
 }
 
 /** Returns the label for pain if it is one of the reasons of this entry, otherwise null. */
-export function getReadinessPainLabel(entry: ReadinessEntry, locale: CopyLanguage): string | null {
+export function findReadinessPainLabel(entry: ReadinessEntry, locale: CopyLanguage): string | null {
   const painLabel = getReadinessReasonLabel({ code: 'pain' }, locale)
   return mobileReadinessReasonLabels(entry, locale).includes(painLabel) ? painLabel : null
 }

@@ -5,18 +5,19 @@ import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
 
 /**
- * Renders how much data the day has, in one line. When it is opened, it also shows what is missing and what
- * the coach can ask the athlete for. The class `is-more` marks a line that needs no attention: the data is
- * sufficient, or can still arrive.
+ * Renders a line about how much data the day has. An open line also shows what is missing and what the coach
+ * can ask the athlete for. Until the coach opens the values of the day, the class `is-more` hides a closed
+ * line that needs no attention.
  */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   // A future day can have a plan, but no other data yet.
   const today = todayValue()
   const isUnfinished = dayData.date >= today
+  const needsAttention = !isUnfinished && status !== 'complete'
   const isDue = (key: string) => key === 'plan' || dayData.date <= today
   const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
-  return html`<details class="day-support muted is-${status} ${isUnfinished && 'is-unfinished'} ${(isUnfinished || status === 'complete') && 'is-more'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
+  return html`<details class="day-support muted is-${status} ${isUnfinished && 'is-unfinished'} ${!needsAttention && 'is-more'}" data-keep="data quality ${dayData.athleteId} ${dayData.date}">
     <summary>
       <span class="visually-hidden">Качество данных</span>
       <h3>${statusLabel}</h3>

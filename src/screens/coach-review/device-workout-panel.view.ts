@@ -23,7 +23,8 @@ const NO_WORKOUTS =
 
 /**
  * Renders the panel in which the coach links workouts from the athlete's watch to the training sessions of
- * the plan. A link confirms the load of the session. The class `is-more` marks a panel that needs no attention.
+ * the plan. A link confirms the load of the session. Until the coach opens the values of the day,
+ * the class `is-more` hides a closed panel that needs no attention.
  */
 export function renderCoachDeviceWorkoutPanel(
   { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
@@ -38,8 +39,8 @@ export function renderCoachDeviceWorkoutPanel(
   const hasUnlinkedWorkout = deviceWorkouts.some(
     ({ id }) => !deviceWorkoutLinks.some(({ deviceWorkoutId }) => deviceWorkoutId === id),
   )
-  // The load of the day doesn't contain an unlinked workout. On a past day, the workout of every session should
-  // have arrived.
+  // An unlinked workout needs attention, because the load of the day doesn't contain it. So does a past
+  // session without a workout, because the workout should have arrived by now.
   const needsAttention = hasUnlinkedWorkout || (linkedCount < targets.length && date < todayValue())
   return html`<details class="day-support muted ${!needsAttention && 'is-more'}" data-keep="workouts ${athleteId} ${date}">
     <summary>

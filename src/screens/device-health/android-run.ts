@@ -49,8 +49,8 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunResult> {
     try {
       if (source === 'health-connect') return await syncFromHealthConnect(run, plan)
       const result = await syncFromWatch(run, plan, evidence)
-      // Also reads the next source if the watch had another owner on this day. Health Connect may have data of
-      // the athlete from before.
+      // Also reads the next source if the athlete took over the watch on this day or later. Health Connect
+      // may have the athlete's data from the time before.
       if (result.outcome === 'succeeded' && mayBelongToPreviousOwner(run.entryDate)) {
         previousOwnerResult = result
         continue

@@ -56,8 +56,8 @@ export class NutritionActions extends FeatureActions {
   readonly personalWeek = new PersonalWeekActions(this.app)
 
   /**
-   * Changes the state without rendering. Another section also removes the error of the previous one, except the
-   * error about input that is not in local storage.
+   * Changes the state without rendering. Another section also removes the error of the previous one, except
+   * the error about input that is not in local storage.
    */
   changeUi(patch: Partial<NutritionUiState>): void {
     const { section } = this.nutritionUi

@@ -112,8 +112,9 @@ function renderHead(day: ShownDay, isContactStopped: boolean): Markup {
   const index =
     saved &&
     html`<span class="${isOutcomeShown(day) && 'visually-hidden'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
-  // Hides the advice to train as planned if the coach has stopped contact training, like the home screen.
-  const isOverruled = isContactStopped && saved && isOutcomeShown(day) && !restrictsTraining(saved.status)
+  // Hides the advice to train as planned if the coach has stopped contact training, as on the home screen.
+  const isAdviceOverruled =
+    isContactStopped && saved && isOutcomeShown(day) && !restrictsTraining(saved.status)
   return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
@@ -125,7 +126,7 @@ function renderHead(day: ShownDay, isContactStopped: boolean): Markup {
         <p>${copy.timingLimit}</p>
       </div>
     </details>
-    ${saved && !isOverruled && html`<p class="${isOutcomeShown(day) && html`readiness-advice readiness-${saved.status}`}">${mobileReadinessRecommendation(saved, locale, today)}</p>`}
+    ${saved && !isAdviceOverruled && html`<p class="${isOutcomeShown(day) && html`readiness-advice readiness-${saved.status}`}">${mobileReadinessRecommendation(saved, locale, today)}</p>`}
   </header>`
 }
 

@@ -20,7 +20,8 @@ export function mergeWithStoredDay(
   const mergedSummary = storedSummary ? keepNewerDailyAverages(summary, storedSummary) : summary
   const storedSleep = storedSummary?.sleep ?? null
   const isNap = summary.sleep !== null && !hasMeaningfulWatchSleep(summary.sleep)
-  // Sends the stored night instead of a nap, whose score would replace that of the night.
+  // Sends the stored night instead of a nap. Otherwise the score of the nap would replace the score of the
+  // night.
   const sleep = isNap && hasMeaningfulWatchSleep(storedSleep) ? storedSleep : summary.sleep
 
   const storedWorkouts = new Map(

@@ -52,7 +52,7 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
   const isNeverLinked = !deviceId && !deviceName && !syncedAt && !hasHistory
   return {
     kind: getDirectWatchServiceStatusKind(config, serviceStatus),
-    // Without a watch, the status also says that there was no sync.
+    // Hides that there was no sync yet if no watch was ever linked, because the status already implies it.
     line: isNeverLinked
       ? html`${status} <span class="visually-hidden">· ещё не было</span>`
       : parts.filter(Boolean).join(' · '),

@@ -105,8 +105,8 @@ export function renderAssignedPlanHistoryMonth(
 }
 
 /**
- * Renders one past day. `isNamedAbove` hides the name of the plan while the day is closed, because the day above
- * it shows the same name.
+ * Renders one past day. `isNamedAbove` hides the name of the plan while the day is collapsed, because the
+ * previous day in the list shows the same name.
  */
 export function renderHistoricalPlanCard(
   state: PlanCardState,
@@ -192,8 +192,8 @@ export function formatHistoricalDayCountLabel(count: number): string {
 }
 
 /**
- * Returns the status of a past day, calculated from its reports, and the classes of this text. The status of the
- * plan itself says only that the day is over. Only a day on which something was not done has a color.
+ * Returns the status of a past day, calculated from its reports, and the classes of this text. The status of
+ * the plan itself says only that the day is over. Only a day on which something was not done has a color.
  */
 export function describeHistoricalPlan(
   state: HasSnapshot,

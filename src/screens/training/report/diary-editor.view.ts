@@ -41,12 +41,15 @@ import { REPORT_STATUSES } from './session-report-state'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
-/** The status of a saved diary. The heading of the session card shows the same. */
-const SENT = 'Отправлено'
+/**
+ * The status of a saved diary. Hidden in a locked diary, because the heading of the session card already
+ * shows that the report is saved.
+ */
+const SENT_MESSAGE = 'Отправлено'
 
 /**
  * Renders the diary of a session: five short questions about how it went. A locked diary shows the saved
- * report and ignores any draft, and questions without an answer are only for screen readers.
+ * report and ignores any draft. Its questions without an answer are only for screen readers.
  */
 export function renderAthleteSessionDiaryEditor(
   state: State,
@@ -62,16 +65,16 @@ export function renderAthleteSessionDiaryEditor(
   const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
   const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
   const status = draft === null ? describeReportStatus(state, plan, session, diary) : draftStatus
-  // Selects the completion that results from a coach's correction. The athlete's earlier answer would undo the
-  // correction if the athlete changes the report.
+  // Selects the completion that results from a coach's correction. The athlete's earlier answer would undo
+  // the correction if the athlete changes the report.
   const execution = getSessionExecutions(state, plan).find(({ session: { id } }) => id === session.id)
-  const answered = draft === null && execution?.isCorrected ? execution.diary : diary
+  const diaryWithCorrection = draft === null && execution?.isCorrected ? execution.diary : diary
   // Selects no answer if the athlete has not answered the first question yet. The draft then contains a
   // default, which must not look like an answer.
-  const completion = saved?.['completionChosen'] === false ? null : answered?.completion
+  const completion = saved?.['completionChosen'] === false ? null : diaryWithCorrection?.completion
   const comment = getAthleteSessionDiaryComment(text)
   const { actualStartedAt, actualDurationMinutes, scheduleChanged, actualRpe } = diary ?? {}
-  const hasLoad = [actualStartedAt, actualDurationMinutes, scheduleChanged, actualRpe].some(
+  const hasLoadAnswer = [actualStartedAt, actualDurationMinutes, scheduleChanged, actualRpe].some(
     answer => (answer ?? null) !== null,
   )
 
@@ -94,24 +97,24 @@ export function renderAthleteSessionDiaryEditor(
         <strong class="visually-hidden">${formatExecutionSessionDiaryName(session.name)}</strong>
         <p class="visually-hidden">Короткие ответы и один свободный комментарий для тренера.</p>
       </header>
-      <p class="muted ${isLocked && status === SENT && 'visually-hidden'} ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      <p class="muted ${isLocked && status === SENT_MESSAGE && 'visually-hidden'} ${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
       ${!isLocked && renderDiscardButton(draft !== null)}
-      <fieldset class="${hideUnless(isLocked, Boolean(completion))}" ${isLocked && 'disabled'}>
+      <fieldset class="${hideIfUnanswered(isLocked, Boolean(completion))}" ${isLocked && 'disabled'}>
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
         ${renderChoices('data-diary-completion', ATHLETE_DIARY_COMPLETION_LABELS, [completion])}
       </fieldset>
-      <fieldset class="${hideUnless(isLocked, hasLoad)}" ${isLocked && 'disabled'}>${renderLoad(diary, String(saved?.['invalidMinutes'] ?? ''), isLocked)}</fieldset>
-      <fieldset class="${hideUnless(isLocked, Boolean(diary?.successfulAspects.length))}" ${isLocked && 'disabled'}>
+      <fieldset class="${hideIfUnanswered(isLocked, hasLoadAnswer)}" ${isLocked && 'disabled'}>${renderLoad(diary, String(saved?.['invalidMinutes'] ?? ''), isLocked)}</fieldset>
+      <fieldset class="${hideIfUnanswered(isLocked, Boolean(diary?.successfulAspects.length))}" ${isLocked && 'disabled'}>
         ${renderQuestion('3 · Результат', 'Что получилось?')}
         <small>Можно отметить несколько пунктов.</small>
         ${renderChoices('data-diary-success', ATHLETE_DIARY_SUCCESS_LABELS, diary?.successfulAspects ?? [])}
       </fieldset>
-      <fieldset class="${hideUnless(isLocked, diary !== null)}" ${isLocked && 'disabled'}>
+      <fieldset class="${hideIfUnanswered(isLocked, diary !== null)}" ${isLocked && 'disabled'}>
         ${renderQuestion('4 · Отклонения', 'Что помешало выполнить всё?')}
         ${renderChoices('data-diary-blocker', ATHLETE_DIARY_BLOCKER_LABELS, diary?.blockers ?? ['none'])}
         ${renderRestriction(diary, String(saved?.['openChoices'] ?? '').split(' '), isLocked)}
       </fieldset>
-      <fieldset class="${hideUnless(isLocked, comment !== '')}" ${isLocked && 'disabled'}>
+      <fieldset class="${hideIfUnanswered(isLocked, comment !== '')}" ${isLocked && 'disabled'}>
         <p class="kicker">5 · Комментарий</p>
         <label>Что важно знать тренеру?
           <textarea rows="4" maxlength="2000" placeholder="Что получилось, что было тяжело, самочувствие после" data-execution-session-notes>${comment}</textarea>
@@ -122,8 +125,8 @@ export function renderAthleteSessionDiaryEditor(
   `
 }
 
-/** Returns the class that hides a question of a locked diary if it has no answer. */
-function hideUnless(isLocked: boolean, isAnswered: boolean): string | false {
+/** Returns the class that hides a question without an answer in a locked diary. */
+function hideIfUnanswered(isLocked: boolean, isAnswered: boolean): string | false {
   return isLocked && !isAnswered && 'visually-hidden'
 }
 
@@ -143,7 +146,7 @@ function describeReportStatus(
   const blockIds = session.blocks.map(({ id }) => id)
   const [queued] = getQueuedReports(queue, user?.id, plan.id, blockIds)
   if (queued) return REPORT_STATUSES[queued.status === 'invalid' ? 'refused' : 'queued'].text
-  return diary ? SENT : 'не заполнено'
+  return diary ? SENT_MESSAGE : 'не заполнено'
 }
 
 function renderDiscardButton(hasDraft: boolean): Markup {
@@ -164,17 +167,17 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string, i
   return html`
     <legend class="kicker">2 · Фактическая нагрузка</legend>
     <div class="fields">
-      <label class="is-wide ${hideUnless(isLocked, actualStartedAt !== null)}">${copy.actualStart}
+      <label class="is-wide ${hideIfUnanswered(isLocked, actualStartedAt !== null)}">${copy.actualStart}
         <input type="datetime-local" step="1" value="${isoToLocalDateTime(actualStartedAt)}" data-diary-start>
         ${isLocked && actualStartedAt && html`<strong aria-hidden="true">${formatDateTime(actualStartedAt)}</strong>`}
       </label>
-      <label class="is-inline ${hideUnless(isLocked, actualDurationMinutes !== null)}"><span>${copy.actualMinutes}</span>
+      <label class="is-inline ${hideIfUnanswered(isLocked, actualDurationMinutes !== null)}"><span>${copy.actualMinutes}</span>
         <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
       </label>
-      <label class="is-inline ${hideUnless(isLocked, scheduleChanged !== null)}"><span>${copy.scheduleChanged}</span>${renderAnswerSelect('schedule-changed', scheduleAnswers, String(scheduleChanged ?? ''))}</label>
+      <label class="is-inline ${hideIfUnanswered(isLocked, scheduleChanged !== null)}"><span>${copy.scheduleChanged}</span>${renderAnswerSelect('schedule-changed', scheduleAnswers, String(scheduleChanged ?? ''))}</label>
     </div>
     <p class="muted">${copy.actualHint}</p>
-    <div class="diary-effort ${hideUnless(isLocked, rpe !== null)}">
+    <div class="diary-effort ${hideIfUnanswered(isLocked, rpe !== null)}">
       <h4>Насколько тяжело было?</h4>
       <output class="figure-large ${rpe === null && 'is-unknown'}" data-diary-rpe-value>${rpeTexts.value}</output>
     </div>
@@ -184,7 +187,7 @@ function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string, i
       ${efforts.map(effort => html`<option value="${effort}" ${effort === rpe && 'selected'}>${effort}/10</option>`)}
     </select>
     <p class="diary-scale muted"><span>Легко</span> <span>Умеренно</span> <span>Очень тяжело</span></p>
-    <p class="muted ${hideUnless(isLocked, rpe !== null)}" data-diary-rpe-description>${rpeTexts.description}</p>
+    <p class="muted ${hideIfUnanswered(isLocked, rpe !== null)}" data-diary-rpe-description>${rpeTexts.description}</p>
   `
 }
 

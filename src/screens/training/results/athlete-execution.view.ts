@@ -67,7 +67,7 @@ export function renderAthleteExecutionScreen(
     getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
     plan.day.sessions.some(session => hasReportDraft(state, plan, session))
   const isKnown = groups.length > 0 || isDayLoaded(state, athleteId, selectedDate, 'plans')
-  // True if the plan contains an unsent report that the athlete must see, or an open card.
+  // True if the plan contains a refused report, a draft or an open session card, which must stay visible.
   const mustBeOpen = (group: ExecutionPlanGroup): boolean =>
     isUnfinished(group) ||
     hasOpenCancelledSession(state, group.plan) ||

@@ -2,7 +2,7 @@ import { readinessLocale } from '../../../lib/copy-language'
 import { isDefined } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
-import { getReadinessPainLabel } from '../../../lib/readiness/readiness-state'
+import { findReadinessPainLabel } from '../../../lib/readiness/readiness-state'
 import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import {
   formatCompletion,
@@ -51,14 +51,14 @@ export function renderExecutionDayAnalyticsCard(
   </details>`
 }
 
-/** Returns the readiness status of a day, and whether the athlete has reported pain. */
+/** Returns the readiness status of a day as text. Also mentions pain if the athlete has reported it. */
 export function describeReadinessOfDay(
   entry: ReadinessEntry | null,
   isLoaded: boolean,
   notLoadedText: string,
 ): string {
   if (entry) {
-    const painLabel = getReadinessPainLabel(entry, readinessLocale())
+    const painLabel = findReadinessPainLabel(entry, readinessLocale())
     return [formatReadinessStatus(entry.status), painLabel].filter(isDefined).join(' · ')
   }
   return isLoaded ? 'нет записи' : notLoadedText

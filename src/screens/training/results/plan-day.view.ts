@@ -75,9 +75,9 @@ export function renderExecutionPlanGroup(
     isOnlyPlan: getAssignedPlansForDate(state, athleteId, plan.day.dayDate).length === 1,
   }
   const parts = canSubmitExecution ? renderAthleteDay(state, day, options) : renderCoachDay(state, day)
-  // Keeps a collapsed plan open after the user has opened it.
-  const keep = !isOpen && html`data-keep="plan-day ${plan.id}"`
-  return html`<details class="plan-day ${!canSubmitExecution && 'is-reported'}" ${isOpen ? 'open' : keep} data-execution-plan-group>
+  // Lets a plan that the user has opened stay open when the screen is rendered again.
+  const keepAttribute = !isOpen && html`data-keep="plan-day ${plan.id}"`
+  return html`<details class="plan-day ${!canSubmitExecution && 'is-reported'}" ${isOpen ? 'open' : keepAttribute} data-execution-plan-group>
     <summary>${parts.head}</summary>
     <div class="stack">
       ${renderAssignedPlanDayNotes(plan.day.notes)}

@@ -61,7 +61,7 @@ export function renderResultsScreen(
     )
   }
   const { selectedDayDate } = state
-  // Leaves out contact stops on the days before the report to which they respond.
+  // Leaves out a contact stop if the selected day is before the report to which the coach responded.
   const stops = getActiveContactStopsOfAthlete(state, athlete.athleteId).filter(
     ({ entry }) => entry.entryDate <= selectedDayDate,
   )

@@ -72,7 +72,8 @@ export function renderWatchDetailSleepChart(summary: Summary): Markup {
 
 /**
  * Renders a bar for each day of the period. If there is only one day or no value, only screen readers get the
- * bars, because there is nothing to compare. The legend is hidden if all days have a value.
+ * bars, because there is nothing to compare. The legend is only visible beside bars of which some have no
+ * value.
  */
 export function renderWatchDetailTrendChart(
   metric: WatchDetailMetric,
