@@ -1,9 +1,12 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import {
   type AthleteSessionDiaryInput,
   serializeAthleteSessionDiary,
 } from '../../src/lib/diary/athlete-session-diary'
-import { getCoachDiaryDisplayText } from '../../src/lib/diary/coach-diary-response'
+import {
+  getCoachDiaryDisplayText,
+  serializeCoachDiaryResponse,
+} from '../../src/lib/diary/coach-diary-response'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
 import type { CoachDiaryEntry } from '../../src/types/training'
@@ -298,6 +301,34 @@ it('sends an order to stop contact training at once, even if the report has chan
   await app.press(`${ANSWER} .primary-action`)
 
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+})
+
+it('does not show a coach on a new phone an order to stop contact training that the athlete has acknowledged days ago', async () => {
+  const app = await startApp({ as: 'coach' })
+  const [athleteId, entryDate] = ['athlete-artyom', '2026-03-08']
+  const assignedPlanId = `plan-artyom-${entryDate}`
+  const assignedBlockIds = [`${assignedPlanId}-1-1`]
+  const notes = serializeCoachDiaryResponse({
+    sourceExecutionResultId: `${assignedPlanId}:${assignedBlockIds}`,
+    decision: 'stop_contact_work',
+    message: 'К врачу',
+  })
+  const tasks = { scope: 'tasks', assignedBlockIds, assignedExerciseIds: [] }
+  const order = { athleteId, assignedPlanId, entryDate, notes, ...tasks }
+  const { entry } = (await app.elsewhere('coach', 'POST /coach/diary', order)) as { entry: CoachDiaryEntry }
+  vi.setSystemTime(new Date('2026-03-15T10:00:00'))
+  const openResults = async () => {
+    await app.close()
+    app.storage.removeItem(SNAPSHOT)
+    await app.open()
+    await app.press('[data-screen=results]')
+    await app.fill('[data-athlete-select]', athleteId)
+    await app.wait(10_000)
+    return app.text('[data-standing-stop] strong')
+  }
+  expect(await openResults()).toBe('Остановить контактную работу')
+  await app.elsewhere('artyom@kaldrin.example', `POST /diary/${entry.id}/acknowledgement`)
+  expect(await openResults()).toBe('')
 })
 
 it('does not send a queued response if the athlete has reported new pain, but asks the coach again', async () => {

@@ -1,5 +1,9 @@
-import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
-import { getUnacknowledgedContactStops } from '../../../lib/diary/contact-stops'
+import { type AthleteCoachMessageItem, getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
+import {
+  getActiveContactStopsOfAthlete,
+  getUnacknowledgedContactStops,
+} from '../../../lib/diary/contact-stops'
+import { getActiveAthleteId, isCoachRole } from '../../../lib/selection'
 import { isDayLoaded } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
@@ -23,7 +27,8 @@ export class CoachMessageActions {
 
   /**
    * Fetches the plans and reports of the days to which the coach's messages belong. The reports contain which
-   * responses the athlete has acknowledged. Without them, all old responses would look new.
+   * responses the athlete has acknowledged. Without them, all old responses would look new. For a coach,
+   * fetches only the days of the contact stops that the results screen shows.
    */
   async refreshMessageDays(): Promise<void> {
     if (this.isLoading || !this.findMissingDay()) return
@@ -65,7 +70,7 @@ export class CoachMessageActions {
 
   private findMissingDay(): string | undefined {
     const { data, selectedScreen } = this.app.state
-    const items = getAthleteCoachMessageItems(this.app.state).filter(
+    const items = this.listShownMessages().filter(
       ({ entry }) => !isDayLoaded({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
     // Starts with responses that look new, because the athlete may have acknowledged them on another phone.
@@ -73,5 +78,14 @@ export class CoachMessageActions {
     // Loads missing plans only for the messages screen, which shows the name of each session.
     const withoutPlan = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
     return (unacknowledged[0] ?? withoutPlan[0])?.entry.entryDate
+  }
+
+  private listShownMessages(): AthleteCoachMessageItem[] {
+    const { state } = this.app
+    if (!isCoachRole(state.session.user?.role)) return getAthleteCoachMessageItems(state)
+    const athleteId = getActiveAthleteId(state)
+    return athleteId && state.selectedScreen === 'results'
+      ? getActiveContactStopsOfAthlete(state, athleteId)
+      : []
   }
 }
