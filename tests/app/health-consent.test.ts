@@ -239,6 +239,21 @@ describe.each(['ios', 'android'] as const)('on a phone that two athletes use (%s
   })
 })
 
+it('keeps a consent that is given again while a slow phone still stops the watch sync', async () => {
+  const app = await startApp({ as: OWNER, phone: 'android', healthConsent: 'granted' })
+  if (!app.phone) throw new Error('This needs a phone')
+  const { directWatch } = app.phone
+  const stopSync = vi.spyOn(directWatch, 'stopSyncService')
+  directWatch.delayMs = 2000
+  await app.press('[data-open-privacy]')
+  await app.press('[data-health-consent-revoke]')
+  await app.wait(1000)
+  await app.press(GRANT)
+  await app.wait(10_000)
+  expect(stopSync).not.toHaveBeenCalled()
+  expect(app.text()).not.toContain('Согласие отозвано')
+})
+
 describe('with the consents of two athletes from an old version that did not ask whose phone it is', () => {
   const DAY = '2026-02-27'
   const CONSENT = 'kaldrin.mobile.healthDataConsent'

@@ -176,11 +176,11 @@ export class ConsentActions {
   }
 
   /**
-   * Stops the background sync of the linked watch. The watch stays linked. Returns false if the phone can't
-   * read watches, or if the phone has not responded within 5 seconds. The user must not wait longer.
+   * Stops the background sync of the linked watch. The watch stays linked. Waits at most 5 seconds for a slow
+   * phone. Calls `afterStop` when the phone has responded, which can be later.
    */
-  async disableHealthDataBackgroundSync(): Promise<boolean> {
-    if (!isDirectWatchRuntime()) return false
+  async disableHealthDataBackgroundSync(afterStop = async () => {}): Promise<void> {
+    if (!isDirectWatchRuntime()) return
     const disabledConfig = {
       authKeyHex: null,
       deviceId: null,
@@ -188,27 +188,24 @@ export class ConsentActions {
       enabled: false,
       healthDataConsentGranted: false,
     }
-    let hasTimedOut = false
+    let isResponding = false
     const stop = async (): Promise<void> => {
       for (const call of [
         () => configureDirectWatchSyncCoordinator(disabledConfig),
         stopDirectWatchSyncService,
         clearDirectWatchBackgroundSyncResult,
       ]) {
-        // After the timeout, the remaining calls can still follow. Skips them if the athlete has consented
-        // again, because they would stop the new sync.
-        if (hasTimedOut && this.hasHealthDataConsent()) return
+        // Doesn't stop a sync that was started after a newer consent.
+        if (this.hasHealthDataConsent()) return
         // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
-        await call().catch(() => {})
+        isResponding = await call().then(
+          () => true,
+          () => false,
+        )
       }
+      if (isResponding) await afterStop()
     }
-    try {
-      await withTimeout(stop(), STOP_SYNC_TIMEOUT_MS)
-      return true
-    } catch {
-      hasTimedOut = true
-      return false
-    }
+    await withTimeout(stop(), STOP_SYNC_TIMEOUT_MS).catch(() => {})
   }
 
   requestSystemHealthAuthorization(): Promise<HealthAuthorization> {
@@ -259,8 +256,8 @@ export class ConsentActions {
 
   /**
    * Declines or revokes the consent and deletes health data that was not sent yet. Changes the state first,
-   * so that no sync can start during the cleanup. Returns null if the user is not an athlete or has changed
-   * meanwhile.
+   * so that no sync can start during the cleanup. Returns null if the user is not an athlete, or if the user
+   * has changed or has given the consent again meanwhile.
    */
   private async endConsent(decision: HealthDataConsent): Promise<EndedConsent | null> {
     const { app } = this
@@ -270,10 +267,11 @@ export class ConsentActions {
     const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = deleteHealthDataAndSaveConsent(user.id, consent)
-    const isStopped = await this.disableHealthDataBackgroundSync()
     // Loads the status of the watch again. Otherwise the watch screen would still show the watch as connected.
-    if (isStopped) await app.directWatch.service.refreshDirectWatchSyncService()
-    if (!isCurrent()) return null
+    await this.disableHealthDataBackgroundSync(async () => {
+      if (isCurrent()) await app.directWatch.service.refreshDirectWatchSyncService()
+    })
+    if (!isCurrent() || this.hasHealthDataConsent()) return null
     const patch = {
       error: isStored ? null : copy.consentNotStored,
       healthSyncReliability: createDefaultHealthSyncReliabilityState(),

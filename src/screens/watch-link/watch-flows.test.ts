@@ -74,15 +74,23 @@ it('syncs a day without consent only if the athlete selects it, and leaves its f
   expect(await isYesterdayOnServer()).toBe(true)
 })
 
-it('shows the watch as not connected after the athlete has revoked the consent to health data', async () => {
-  const { app } = phone
-  const getLabel = () =>
-    formatDirectWatchServiceStatusLabel(readConfig(), app.state.directWatchDiagnostic.serviceStatus)
-  await phone.finish(app.directWatch.service.syncDirectWatchServiceSettings())
-  expect(getLabel()).toBe('подключено')
-  await phone.finish(app.consent.revokeHealthDataAccess())
-  expect(getLabel()).toBe('не подключено')
-})
+it.each([
+  ['at once', 0],
+  ['slowly', 7000],
+])(
+  'shows the watch as not connected after the consent was revoked and the phone has answered %s',
+  async (_, delayMs) => {
+    const { app } = phone
+    const getLabel = () =>
+      formatDirectWatchServiceStatusLabel(readConfig(), app.state.directWatchDiagnostic.serviceStatus)
+    await phone.finish(app.directWatch.service.syncDirectWatchServiceSettings())
+    expect(getLabel()).toBe('подключено')
+    phone.phone.directWatch.delayMs = delayMs
+    await phone.finish(app.consent.revokeHealthDataAccess())
+    await phone.wait(30)
+    expect(getLabel()).toBe('не подключено')
+  },
+)
 
 it('syncs yesterday with the history if the athlete first continued without health data and consented today', async () => {
   const { app } = phone
