@@ -106,6 +106,23 @@ it('keeps the sleep of a queued day summary if the next read of the day contains
   expect(app.state.queue).toEqual([])
 })
 
+it('keeps the score of a queued night if the watch records a nap before the night was sent', async () => {
+  const { app, server } = openSignedInApp(ATHLETE, consented)
+  server.isConnected = false
+  const readSleep = async (durationMinutes: number, score: number) => {
+    const sleep = { durationMinutes, score } as SleepSummary
+    const day = makeSummary({ entryDate: DAY, provider: 'direct-watch', sleep })
+    const end = app.healthWrites.submitDeviceHealthPayload(day, { silent: true })
+    await settle(server)
+    await end
+  }
+  await readSleep(442, 81)
+  await readSleep(70, 40)
+  expect(app.state.queue.map(({ body }) => body['sleep'])).toMatchObject([
+    { durationMinutes: 442, score: 81 },
+  ])
+})
+
 it.each(['direct-watch', 'health-connect'])(
   'keeps queued workouts and samples after a new read only if they come from a watch: %s',
   async provider => {

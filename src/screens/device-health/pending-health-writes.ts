@@ -4,6 +4,7 @@
  * night, or another watch may be linked.
  */
 import { getLocalDayBounds } from '../../lib/dates'
+import { keepNightInsteadOfNap } from '../../lib/device-health/day/device-health-sleep'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
 import { findStoredWorkoutDate } from '../../lib/device-health/workouts/stored-workout-date'
 import { mergeWorkouts } from '../../lib/device-health/workouts/workout-records'
@@ -27,8 +28,9 @@ export function mergeWithPendingDay(
   const [pendingWrite] = listPendingWritesOfRecord(loadQueue(), 'device-health', payload, ownerId)
   if (!pendingWrite) return payload
   const pendingDay = { ...payload, ...pendingWrite.body }
-  const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(pendingDay, payload)
-  if (!isFromLinkedWatch(pendingWrite)) return day
+  if (!isFromLinkedWatch(pendingWrite)) return mergeDeviceHealthSummaryForStorage(pendingDay, payload)
+  const sleep = keepNightInsteadOfNap(payload.sleep, pendingDay.sleep)
+  const day = mergeDeviceHealthSummaryForStorage(pendingDay, { ...payload, sleep })
   const samples = addMissing(
     payload.samples ?? [],
     filterValid(pendingDay.samples ?? [], isSample),

@@ -1,6 +1,6 @@
 import { keepNewerDailyAverages } from '../../lib/device-health/day/daily-averages'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
-import { hasMeaningfulWatchSleep } from '../../lib/device-health/day/device-health-sleep'
+import { keepNightInsteadOfNap } from '../../lib/device-health/day/device-health-sleep'
 import { excludeWorkoutsOfOtherDates } from '../../lib/device-health/workouts/stored-workout-date'
 import { getWorkoutTotals, mergeWorkouts } from '../../lib/device-health/workouts/workout-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
@@ -18,11 +18,7 @@ export function mergeWithStoredDay(
   const athleteId = state.session.user?.athleteId
   const storedSummary = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
   const mergedSummary = storedSummary ? keepNewerDailyAverages(summary, storedSummary) : summary
-  const storedSleep = storedSummary?.sleep ?? null
-  const isNap = summary.sleep !== null && !hasMeaningfulWatchSleep(summary.sleep)
-  // Sends the stored night instead of a nap. Otherwise the score of the nap would replace the score of the
-  // night.
-  const sleep = isNap && hasMeaningfulWatchSleep(storedSleep) ? storedSleep : summary.sleep
+  const sleep = keepNightInsteadOfNap(summary.sleep, storedSummary?.sleep)
 
   const storedWorkouts = new Map(
     state.data.deviceWorkouts

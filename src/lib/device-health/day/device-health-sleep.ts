@@ -65,6 +65,12 @@ export function hasMeaningfulWatchSleep(sleep: Sleep): boolean {
   ].some(isNight)
 }
 
+/** Returns the stored night instead of a nap, whose score would replace that of the night. */
+export function keepNightInsteadOfNap(incoming: SleepSummary | null, stored: Sleep): SleepSummary | null {
+  const isNap = incoming !== null && !hasMeaningfulWatchSleep(incoming)
+  return isNap && stored && hasMeaningfulWatchSleep(stored) ? stored : incoming
+}
+
 /** Replaces `durationMinutes` with the best estimate. Returns the same object if nothing changes. */
 export function normalizeDeviceHealthSleepSummaryForStorage(sleep: SleepSummary): SleepSummary {
   const durationMinutes = chooseDeviceHealthSleepDuration(sleep)
