@@ -215,6 +215,12 @@ it('says visibly that a report is saved unless the heading of the card says so',
   expect(text('.note > strong:not(.visually-hidden)')).toBe('Отчёт по тренировке сохранён')
 })
 
+it('says that a coach has corrected the report, even if only its values have changed', () => {
+  const corrected = { ...report('strength', done), latestCorrection: { actorName: 'Асель' } }
+  render({ results: [report('warm-up', done), corrected] })
+  expect(text('.note:not(.is-button)')).toBe('Тренер исправил отчёт.')
+})
+
 it('shows the queued report instead of the saved one, except on a past day', () => {
   render({ results: saved, queued: [queue('strength')] })
   expect(reps()).toBe('3')

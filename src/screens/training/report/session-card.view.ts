@@ -130,6 +130,8 @@ function renderContent(
     isCorrected,
     status: outcome,
   } = getSessionExecution(shownState, plan, session.id)
+  // `isCorrected` is only true if the correction has changed how much of the session was done.
+  const hasCorrection = executions.some(({ source }) => source === 'correction')
   const idsDoneByDevice = executions.flatMap(listIdsDoneByDevice)
   return html`
     ${isRemoved(plan) && (isQueued || !isHistorical) && html`<p class="note is-warning" role="status">Тренер убрал эту тренировку: выполнять её не нужно. Отчёт о том, что уже сделано, можно отправить.</p>`}
@@ -137,7 +139,7 @@ function renderContent(
     ${isOutdated && renderOutdatedNote(isLocked)}
     ${report.queued.length > 0 && renderQueuedNote(report)}
     ${report.isPartlySaved && report.queued.length === 0 && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
-    ${isCorrected && html`<p class="note" role="status">Тренер исправил отчёт: ${getExecutionDayStatusLabel(outcome).toLowerCase()}.</p>`}
+    ${hasCorrection && html`<p class="note" role="status">Тренер исправил отчёт${isCorrected && `: ${getExecutionDayStatusLabel(outcome).toLowerCase()}`}.</p>`}
     ${blocks.map(block =>
       renderExecutionBlockForm(
         { block, plan, sessionId: session.id, sessionName: session.name },
