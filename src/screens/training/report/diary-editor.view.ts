@@ -47,6 +47,9 @@ type State = Pick<AppState, 'data' | 'queue' | 'session'>
  */
 const SENT_MESSAGE = 'Отправлено'
 
+/** The part of a formatted restriction that a locked diary leaves out: "Не указана" could mean the body area. */
+const UNANSWERED_SIDE = ` · ${ATHLETE_DIARY_SIDE_LABELS.unspecified}`
+
 /**
  * Renders the diary of a session: five short questions about how it went. A locked diary shows the saved
  * report and ignores any draft. Its questions without an answer are only for screen readers.
@@ -221,7 +224,7 @@ function renderRestriction(
         ${renderChoice('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
         ${renderChoice('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
       </div>
-      ${isLocked && diary?.restriction && html`<strong aria-hidden="true">${formatAthleteDiaryRestriction(diary.restriction)}</strong>`}
+      ${isLocked && diary?.restriction && html`<strong aria-hidden="true">${formatAthleteDiaryRestriction(diary.restriction).replace(UNANSWERED_SIDE, '')}</strong>`}
       <p class="muted">Запись создаёт сигнал ручной проверки. Назначенный план не изменяется автоматически.</p>
     </div>
   `
