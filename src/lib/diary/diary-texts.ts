@@ -78,6 +78,20 @@ export function formatAthleteDiaryRestriction(restriction: AthleteDiaryRestricti
   ].join(' · ')
 }
 
+/**
+ * Like `formatAthleteDiaryRestriction`, but leaves out the side if the athlete has not selected one. Without the
+ * name of the question, "Не указана" could mean the body area.
+ */
+export function formatAnsweredRestriction(restriction: AthleteDiaryRestriction): string {
+  const { bodyArea, change, impact, side } = restriction
+  if (side !== 'unspecified') return formatAthleteDiaryRestriction(restriction)
+  return [
+    ATHLETE_DIARY_BODY_AREA_LABELS[bodyArea],
+    ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS[change],
+    ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS[impact],
+  ].join(' · ')
+}
+
 export function formatAthleteDiarySuccesses(diary: Pick<AthleteSessionDiary, 'successfulAspects'>): string {
   return (
     diary.successfulAspects.map(aspect => ATHLETE_DIARY_SUCCESS_LABELS[aspect]).join(', ') || 'не отмечено'

@@ -14,7 +14,7 @@ import {
   ATHLETE_DIARY_SUCCESS_LABELS,
 } from '../../../lib/diary/diary-labels'
 import {
-  formatAthleteDiaryRestriction,
+  formatAnsweredRestriction,
   formatAthleteDiaryRpeDescription,
   formatExecutionSessionDiaryName,
 } from '../../../lib/diary/diary-texts'
@@ -46,9 +46,6 @@ type State = Pick<AppState, 'data' | 'queue' | 'session'>
  * shows that the report is saved.
  */
 const SENT_MESSAGE = 'Отправлено'
-
-/** The part of a formatted restriction that a locked diary leaves out: "Не указана" could mean the body area. */
-const UNANSWERED_SIDE = ` · ${ATHLETE_DIARY_SIDE_LABELS.unspecified}`
 
 /**
  * Renders the diary of a session: five short questions about how it went. A locked diary shows the saved
@@ -224,7 +221,7 @@ function renderRestriction(
         ${renderChoice('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
         ${renderChoice('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
       </div>
-      ${isLocked && diary?.restriction && html`<strong aria-hidden="true">${formatAthleteDiaryRestriction(diary.restriction).replace(UNANSWERED_SIDE, '')}</strong>`}
+      ${isLocked && diary?.restriction && html`<strong aria-hidden="true">${formatAnsweredRestriction(diary.restriction)}</strong>`}
       <p class="muted">Запись создаёт сигнал ручной проверки. Назначенный план не изменяется автоматически.</p>
     </div>
   `
