@@ -22,6 +22,10 @@ beforeEach(() => {
 
 async function signIn(app: TestApp, email: string): Promise<void> {
   await app.press('[data-logout]')
+  await submitSignIn(app, email)
+}
+
+async function submitSignIn(app: TestApp, email: string): Promise<void> {
   await app.fill('[data-login-form] [name=email]', email)
   await app.fill('[data-login-form] [name=password]', 'demo')
   await app.press('[data-login-form] [type=submit]')
@@ -252,6 +256,21 @@ it('keeps a consent that is given again while a slow phone still stops the watch
   await app.wait(10_000)
   expect(stopSync).not.toHaveBeenCalled()
   expect(app.text()).not.toContain('Согласие отозвано')
+})
+
+it('stops the watch sync of the former user on a slow phone, although the next user has consented to health data', async () => {
+  const app = await startApp({ as: OWNER, phone: 'android', healthConsent: 'granted' })
+  await signIn(app, VISITOR)
+  await app.press('[data-health-onboarding-skip]')
+  if (!app.phone) throw new Error('This needs a phone')
+  const { directWatch } = app.phone
+  const clearResult = vi.spyOn(directWatch, 'clearBackgroundSyncResult')
+  directWatch.delayMs = 7000
+  await app.press('[data-logout]')
+  await app.wait(6000)
+  await submitSignIn(app, OWNER)
+  await app.wait(60_000)
+  expect(clearResult).toHaveBeenCalled()
 })
 
 describe('with the consents of two athletes from an old version that did not ask whose phone it is', () => {

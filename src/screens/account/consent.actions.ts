@@ -188,6 +188,7 @@ export class ConsentActions {
       enabled: false,
       healthDataConsentGranted: false,
     }
+    const userId = this.app.state.session.user?.id
     let isResponding = false
     const stop = async (): Promise<void> => {
       for (const call of [
@@ -195,8 +196,9 @@ export class ConsentActions {
         stopDirectWatchSyncService,
         clearDirectWatchBackgroundSyncResult,
       ]) {
-        // Doesn't stop a sync that was started after a newer consent.
-        if (this.hasHealthDataConsent()) return
+        // Doesn't stop a sync that the same user has started after a newer consent. If another user has signed
+        // in, still stops the sync of the former user.
+        if (this.app.state.session.user?.id === userId && this.hasHealthDataConsent()) return
         // Each call may fail, for example because the phone doesn't support it. The next ones must run anyway.
         isResponding = await call().then(
           () => true,
