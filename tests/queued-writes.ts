@@ -1,9 +1,11 @@
 // Helpers for tests of the queue: they create writes, and send them to a client with simulated responses.
 
+import { afterEach, beforeEach, vi } from 'vitest'
 import { MobileApiError, type RequestOptions } from '../src/api/request'
 import { flushSyncQueue, type SyncFlushOptions } from '../src/sync/flush'
 import { createPendingAction } from '../src/sync/pending-action'
 import type { PendingSyncAction, SyncActionKind } from '../src/types/sync'
+import { WebStorage } from './app/web-storage'
 
 export const NOW = Date.parse('2026-03-11T08:00:00Z')
 
@@ -59,4 +61,19 @@ export function createDelayedResponse() {
     resolve = resolvePromise
   })
   return { respond: () => response, resolve }
+}
+
+/** Gives each test an empty local storage, and restores the real clock after the test. */
+export function setUpStorage(): WebStorage {
+  const storage = new WebStorage()
+  beforeEach(() => {
+    storage.clear()
+    Object.assign(storage, { isFull: false, room: Number.POSITIVE_INFINITY })
+    vi.stubGlobal('localStorage', storage)
+  })
+  afterEach(() => {
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+  return storage
 }

@@ -1,5 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { WebStorage } from '../../tests/app/web-storage'
+import { describe, expect, it, vi } from 'vitest'
 import {
   accept,
   clientWith,
@@ -11,6 +10,7 @@ import {
   RESULT,
   readiness,
   report,
+  setUpStorage,
   write,
 } from '../../tests/queued-writes'
 import { diaryEntryOf } from '../../tests/records'
@@ -21,16 +21,7 @@ import { sendDirectly } from './direct-write'
 import { flushSyncQueue } from './flush'
 import { enqueueAction, enqueueActions } from './queue-changes'
 
-let storage: WebStorage
-
-beforeEach(() => {
-  storage = new WebStorage()
-  vi.stubGlobal('localStorage', storage)
-})
-afterEach(() => {
-  vi.unstubAllGlobals()
-  vi.useRealTimers()
-})
+const storage = setUpStorage()
 
 describe('flushSyncQueue', () => {
   it.each([

@@ -1,5 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { WebStorage } from '../../tests/app/web-storage'
+import { describe, expect, it, vi } from 'vitest'
 import {
   accept,
   clientWith,
@@ -9,6 +8,7 @@ import {
   NOW,
   readiness,
   report,
+  setUpStorage,
   write,
 } from '../../tests/queued-writes'
 import { loadQueue } from '../storage/local-store'
@@ -23,16 +23,7 @@ import {
   retryQueuedAction,
 } from './queue-changes'
 
-let storage: WebStorage
-
-beforeEach(() => {
-  storage = new WebStorage()
-  vi.stubGlobal('localStorage', storage)
-})
-afterEach(() => {
-  vi.unstubAllGlobals()
-  vi.useRealTimers()
-})
+const storage = setUpStorage()
 
 describe('the stored queue', () => {
   it('adds none of the reports of one save if the storage is full', () => {

@@ -1,5 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { WebStorage } from '../../tests/app/web-storage'
+import { describe, expect, it, vi } from 'vitest'
 import {
   accept,
   clientWith,
@@ -9,6 +8,7 @@ import {
   healthDay,
   NOW,
   readiness,
+  setUpStorage,
   write,
 } from '../../tests/queued-writes'
 import { loadQueue, saveQueue } from '../storage/local-store'
@@ -17,16 +17,7 @@ import { flushSyncQueue } from './flush'
 import { storeInFlightWrites } from './in-flight-writes'
 import { enqueueAction, enqueueActions } from './queue-changes'
 
-let storage: WebStorage
-
-beforeEach(() => {
-  storage = new WebStorage()
-  vi.stubGlobal('localStorage', storage)
-})
-afterEach(() => {
-  vi.unstubAllGlobals()
-  vi.useRealTimers()
-})
+const storage = setUpStorage()
 
 it('keeps a coach response that is refused while a newer one is in flight', async () => {
   vi.useFakeTimers({ now: NOW })
