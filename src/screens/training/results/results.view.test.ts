@@ -1,93 +1,32 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import {
   blockOf,
   diaryEntryOf,
-  exerciseOf,
-  linkOf,
   makeWorkout,
   planOf,
   readDay,
   resultOf,
   sessionOf,
 } from '../../../../tests/records'
+import { plan, renderResults, setUpNoon, TODAY } from '../../../../tests/results-screen'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
 import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { getCoverageKey } from '../../../lib/training/day-coverage'
-import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
-import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'
-import type { HistoryCoverage, MobileDataSnapshot } from '../../../types/snapshot'
+import type { MobileDataSnapshot } from '../../../types/snapshot'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AdaptedBlock, AdaptedPlan, ExecutionResult } from '../../../types/training'
-import { loadStoredState } from '../../app/stored-state'
 import { captureElementStates, type ElementStates, restoreElementStates } from '../../common/element-state'
-import { type AppState, createAppState } from '../../common/state'
-import { createMobilePlansUiState, type PlansUiState } from '../plans-ui-state'
-import { renderResultsScreen } from './results.view'
 
-const TODAY = '2026-03-11'
 const YESTERDAY = '2026-03-10'
 const ROSTER = [{ athleteId: 'anna', fullName: 'Анна Ким' }]
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) })
-  vi.spyOn(navigator, 'language', 'get').mockReturnValue('ru')
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+setUpNoon()
 
-const plan = planOf([blockOf('strength', { exercises: [exerciseOf('squat')] })], { athleteId: 'anna' })
 const workout = { ...makeWorkout({ id: 'run', entryDate: TODAY }), athleteId: 'anna' }
-
-function render(
-  user: MobileUser,
-  data: Partial<MobileDataSnapshot>,
-  state: Partial<AppState> = {},
-  plansUi: Partial<PlansUiState> = {},
-): { page: HTMLElement; text: string } {
-  const session = { apiBaseUrl: '', sessionToken: null, user }
-  const appState = createAppState({
-    ...loadStoredState(),
-    data: { ...createEmptySnapshot(), trainingCoverage: readDay(TODAY, 'anna'), ...data },
-    session,
-  })
-  Object.assign(appState, { isOnline: true, ...state })
-  const page = document.createElement('div')
-  page.innerHTML = String(
-    renderResultsScreen(appState, 'anna', { ...createMobilePlansUiState(), ...plansUi }),
-  )
-  return { page, text: (page.textContent ?? '').replace(/\s+/g, ' ') }
-}
-
-test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
-  ['today', { assignedPlans: [plan] }, TODAY, false],
-  ['today of a plan from the history', { assignedPlanHistory: [plan] }, TODAY, true],
-  [
-    'a future day',
-    { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-12' } }] },
-    '2026-03-12',
-    false,
-  ],
-  [
-    'a past day',
-    { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }] },
-    '2026-03-10',
-    true,
-  ],
-])(
-  'an athlete who opens %s can change its report, unless it is archived',
-  (_, data, executionDateFilter, isArchive) => {
-    const { page, text } = render(ATHLETE, data, { executionDateFilter })
-    expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
-    expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
-    expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
-  },
-)
 
 test('shows only the sessions of an archived plan that were done or, to the athlete, have a queued report', () => {
   const names = ['done', 'begun', 'untouched']
@@ -97,37 +36,12 @@ test('shows only the sessions of an archived plan that were done or, to the athl
   const waiting = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status: 'pending', body }
   const data = { athletes: ROSTER, assignedPlanHistory: [takenOff], executionResults: [resultOf('done')] }
   const listSessions = (user: MobileUser) => {
-    const { page } = render(user, data, { queue: [waiting as unknown as PendingSyncAction] })
+    const { page } = renderResults(user, data, { queue: [waiting as unknown as PendingSyncAction] })
     const cards = page.querySelectorAll('[data-execution-session]')
     return [...cards].map(({ textContent }) => names.find(name => textContent?.includes(name)))
   }
   expect(listSessions(ATHLETE)).toEqual(['done', 'begun'])
   expect(listSessions(COACH)).toEqual(['done'])
-})
-
-test('opens the second plan of a day for an athlete if the coach has given a reason for a cancellation in it', () => {
-  const isSecondPlanOpen = (cancellationReason: string) => {
-    const cancelledSessions = [sessionOf([blockOf('sprint')], { cancellationReason })]
-    const second = planOf({ cancelledSessions }, { athleteId: 'anna', id: 'plan 2' })
-    const { page } = render(ATHLETE, { assignedPlans: [plan, second] })
-    return (
-      page.querySelector('[data-cancelled-session]')?.closest('[data-execution-plan-group][open]') !== null
-    )
-  }
-  expect(isSecondPlanOpen('')).toBe(false)
-  expect(isSecondPlanOpen('Зал закрыт')).toBe(true)
-})
-
-test.each([
-  ['invalid', true],
-  ['pending', false],
-])('a queued report with the status "%s" opens the second plan of a day: %s', (status, isOpen) => {
-  const second = planOf([blockOf('sprint')], { athleteId: 'anna', id: 'plan 2' })
-  const body = { assignedPlanId: second.id, assignedBlockId: 'sprint' }
-  const report = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status, body }
-  const queue = [report as unknown as PendingSyncAction]
-  const { page } = render(ATHLETE, { assignedPlans: [plan, second] }, { queue })
-  expect(page.querySelectorAll<HTMLDetailsElement>('[data-execution-plan-group]')[1]?.open).toBe(isOpen)
 })
 
 test.each([ATHLETE, COACH])(
@@ -137,11 +51,11 @@ test.each([ATHLETE, COACH])(
     const data = { assignedPlans: [plan, second], athletes: ROSTER }
     const findSecond = (page: ParentNode) =>
       page.querySelectorAll<HTMLDetailsElement>('[data-execution-plan-group]')[1]
-    const before = render(user, data).page
+    const before = renderResults(user, data).page
     expect(findSecond(before)?.open).toBe(false)
     findSecond(before)?.setAttribute('open', '')
 
-    const { page } = render(user, data)
+    const { page } = renderResults(user, data)
     restoreElementStates(page, captureElementStates(before))
     expect(findSecond(page)?.open).toBe(true)
   },
@@ -151,7 +65,7 @@ test('shows a coach the load of a session that was cancelled after the training,
   const cancelledSessions = [sessionOf([blockOf('sprint')])]
   const data = { assignedPlans: [{ ...plan, day: { ...plan.day, cancelledSessions } }] }
   const isLoadHidden = (executionResults: ExecutionResult[]) => {
-    const { page } = render(COACH, { ...data, athletes: ROSTER, executionResults })
+    const { page } = renderResults(COACH, { ...data, athletes: ROSTER, executionResults })
     const load = [...page.querySelectorAll('.day-figures .tile')].find(tile =>
       tile.textContent?.startsWith('Нагрузка'),
     )
@@ -181,7 +95,7 @@ test.each<[string, string, Partial<MobileDataSnapshot>, string[]]>([
   const ofDay = { ...plan, day: { ...plan.day, dayDate: date } }
   const loadedKeys = [...Object.keys(readDay(date, 'anna')), getCoverageKey('anna', 'plans', date)]
   const trainingCoverage = Object.fromEntries(loadedKeys.map(key => [key, `${TODAY}T07:00:00`]))
-  const { page } = render(
+  const { page } = renderResults(
     COACH,
     { athletes: ROSTER, assignedPlans: [ofDay], trainingCoverage, ...data },
     { selectedDayDate: date },
@@ -190,101 +104,13 @@ test.each<[string, string, Partial<MobileDataSnapshot>, string[]]>([
   expect([...lines].map(({ textContent }) => textContent)).toEqual(expected)
 })
 
-test('marks a removed plan as archived in the first hour of the next day, when other plans can still be reported', () => {
-  vi.setSystemTime(new Date('2026-03-12T00:20'))
-  const readStatus = (status: 'completed' | 'archived') => {
-    const report = resultOf('strength', { notes: serializeAthleteSessionDiary({ completion: 'completed' }) })
-    const data = { assignedPlanHistory: [{ ...plan, status }], executionResults: [report] }
-    const { page } = render(ATHLETE, data, { executionDateFilter: TODAY })
-    return page.querySelector('[data-execution-session] .chip')?.textContent
-  }
-  expect(readStatus('completed')).toBe('Отчёт сохранён')
-  expect(readStatus('archived')).toBe('Архив · Отчёт сохранён')
-})
-
-test('gives an exercise a pale check mark if only a device workout has completed it, until it is reported', () => {
-  const deviceWorkoutLinks = [{ ...linkOf('strength'), athleteId: 'anna' }]
-  const data = { assignedPlans: [plan], deviceWorkoutLinks }
-  const session = { apiBaseUrl: '', sessionToken: null, user: ATHLETE }
-  const openCard = plan.day.sessions.map(planned => athleteExecutionSessionKey({ session }, plan, planned))[0]
-  const read = (executionResults: ExecutionResult[]) => {
-    const { page, text } = render(
-      ATHLETE,
-      { ...data, executionResults },
-      { executionOpenSessionKey: openCard ?? null },
-    )
-    const checkbox = page.querySelector<HTMLInputElement>('[name="exerciseCompleted:squat"]')
-    return [/\d\/\d отмечено( с учётом часов)?/.exec(text)?.[0], checkbox?.className, checkbox?.checked]
-  }
-  expect(read([])).toEqual(['1/1 отмечено с учётом часов', 'is-counted', false])
-  expect(read([resultOf('strength', { completed: true })])).toEqual(['1/1 отмечено', '', true])
-})
-
 test('shows a coach which blocks are not part of the report of a whole session', () => {
   const session = sessionOf([blockOf('strength'), blockOf('Спринты')])
   const whole = planOf({ sessions: [session] }, { athleteId: 'anna' })
   const report = resultOf('strength', { notes: serializeAthleteSessionDiary({ completion: 'completed' }) })
   const data = { athletes: ROSTER, assignedPlans: [whole], executionResults: [report] }
-  const { text } = render(COACH, data)
+  const { text } = renderResults(COACH, data)
   expect(text).toContain('Не входит в отчёт: Спринты')
-})
-
-test.each([
-  ['a block of the plan', 'strength', true],
-  ['another block only', 'other', false],
-])('says whether the coach can correct a past day with a report of %s', (_, blockId, isCorrectable) => {
-  const past = { ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }
-  const data = { assignedPlanHistory: [past], executionResults: [resultOf(blockId)] }
-  const { text } = render(ATHLETE, data, { executionDateFilter: '2026-03-10' })
-  expect(text.includes('Исправить факт может тренер.')).toBe(isCorrectable)
-})
-
-test.each([
-  [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
-  [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
-  [3, 'загружено 3 тренировок.', 'Обновить тренировку'],
-])('shows how many workouts of the watch are loaded: %i', (count, status, label) => {
-  const deviceWorkouts = Array.from({ length: count }, (_, hour) =>
-    makeWorkout({
-      id: `${hour}`,
-      entryDate: TODAY,
-      startTime: `${TODAY}T0${hour}:00:00Z`,
-      durationMinutes: hour,
-    }),
-  )
-  const { page, text } = render(ATHLETE, { deviceWorkouts })
-  expect(text).toContain(status)
-  expect(page.querySelector('[data-device-health-sync]')?.textContent).toBe(label)
-})
-
-const pages = [{ offset: 0, ids: ['a', 'b'] }]
-const coverage: HistoryCoverage = {
-  loadedAt: '',
-  totalCount: 5,
-  nextOffset: 2,
-  hasMore: true,
-  complete: false,
-  pages,
-}
-
-test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiState>, string | undefined]>([
-  ['На телефоне: 1 архивный день.', { isOnline: false }, coverage, {}, undefined],
-  ['История загружается по 20 дней.', {}, null, {}, 'Загрузить историю'],
-  ['История: загружено 2 из 5 дней.', {}, coverage, {}, 'Загрузить ещё 20 дней'],
-  ['История: загружено 2 из 5 дней.', {}, coverage, { historyLoading: true }, 'Загрузка…'],
-  ['История: загружено 2 из 5 дней.', {}, { ...coverage, hasMore: false }, {}, undefined],
-  [
-    'Нет связи. Сохранённые дни доступны; повторите загрузку.',
-    {},
-    { ...coverage, hasMore: false },
-    { historyError: 'Нет связи.' },
-    'Повторить загрузку истории',
-  ],
-])('the history footer shows "%s" and the matching button', (status, state, anna, plansUi, label) => {
-  const data = { assignedPlanHistory: [plan], historyCoverage: anna ? { anna } : {} }
-  const footer = render(ATHLETE, data, state, plansUi).page.querySelector('[data-athlete-history-footer]')
-  expect(footer?.textContent).toContain(status)
-  expect(footer?.querySelector('button')?.textContent).toBe(label)
 })
 
 const entry = {
@@ -342,15 +168,19 @@ test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
   }))
   const adaptedPlan = { ...adapted, sessions: [{ ...session, blocks: adaptedBlocks }] }
   const data = { adaptedPlan, assignedPlans: [plan], readinessHistory: [entry], athletes: ROSTER }
-  expect(render(ATHLETE, data).text).toMatch(expected)
-  expect(render(COACH, data).text).toMatch(expected)
-  expect(render(COACH, data, { selectedDayDate: '2026-03-12' }).text).not.toMatch(expected)
+  expect(renderResults(ATHLETE, data).text).toMatch(expected)
+  expect(renderResults(COACH, data).text).toMatch(expected)
+  expect(renderResults(COACH, data, { selectedDayDate: '2026-03-12' }).text).not.toMatch(expected)
 })
 
 test('advises against training on a day with "red" readiness, but keeps its sessions for the report', () => {
   const red = { ...entry, status: 'red' } as ReadinessEntry
   const adaptedPlan: AdaptedPlan = { ...adapted, readinessStatus: 'red' }
-  const { page, text } = render(ATHLETE, { adaptedPlan, assignedPlans: [plan], readinessHistory: [red] })
+  const { page, text } = renderResults(ATHLETE, {
+    adaptedPlan,
+    assignedPlans: [plan],
+    readinessHistory: [red],
+  })
   expect(text).toContain('Отложить тренировку из-за текущих показателей. Задания ниже сохранены')
   expect(page.querySelectorAll('[data-execution-session]')).toHaveLength(1)
 })
@@ -372,7 +202,7 @@ test.each<[string, string, string[]]>([
       writeEntry('Завтра на ковёр', 'no_change', '20:00'),
       { ...writeEntry('Чужой', 'stop_contact_work', '19:00'), athleteId: 'boris' },
     ]
-    const { page } = render(COACH, { athletes: ROSTER, coachDiaryEntries }, { selectedDayDate })
+    const { page } = renderResults(COACH, { athletes: ROSTER, coachDiaryEntries }, { selectedDayDate })
     const stops = [...page.querySelectorAll('[data-standing-stop]')]
     expect(stops.map(stop => stop.querySelector('strong')?.textContent)).toEqual(expected)
     // The athlete acknowledges the contact stop, not the coach.
@@ -383,7 +213,7 @@ test.each<[string, string, string[]]>([
 test('shows a coach that the athlete has reported pain in the readiness entry, even if it is the last reason', () => {
   const readReadiness = (codes: string[]) => {
     const explanation = codes.map(code => ({ code, label: '', impact: 0 }))
-    const { page } = render(COACH, { athletes: ROSTER, readinessHistory: [{ ...entry, explanation }] })
+    const { page } = renderResults(COACH, { athletes: ROSTER, readinessHistory: [{ ...entry, explanation }] })
     const tiles = [...page.querySelectorAll('.day-figures .tile')].map(({ textContent }) => textContent)
     return tiles.find(text => text?.startsWith('Готовность'))
   }
@@ -394,10 +224,10 @@ test('shows a coach that the athlete has reported pain in the readiness entry, e
 })
 
 test('tells a coach what to do without a team, without a plan, and without a plan on the selected day', () => {
-  expect(render(COACH, {}).text).toMatch(/^Выберите спортсмена/)
-  expect(render(COACH, { athletes: ROSTER }).text).toContain('Нет блоков для результата')
+  expect(renderResults(COACH, {}).text).toMatch(/^Выберите спортсмена/)
+  expect(renderResults(COACH, { athletes: ROSTER }).text).toContain('Нет блоков для результата')
 
-  const { page, text } = render(
+  const { page, text } = renderResults(
     COACH,
     { athletes: ROSTER, assignedPlans: [plan] },
     { selectedDayDate: '2026-03-12' },
@@ -408,7 +238,7 @@ test('tells a coach what to do without a team, without a plan, and without a pla
 })
 
 test('shows a coach how much of the plan was reported, and which data of the day is missing', () => {
-  const empty = render(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
+  const empty = renderResults(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
   const readTiles = (card: Element | null | undefined) =>
     [...(card?.querySelectorAll('.tile') ?? [])].map(tile => tile.textContent)
   expect(empty?.textContent).toContain('11 мар. 2026 г. · нет плана')
@@ -425,7 +255,7 @@ test('shows a coach how much of the plan was reported, and which data of the day
   ])
 
   const executionResults = [resultOf('strength', { athleteId: 'anna', completed: true, notes: 'Легко' })]
-  const { page, text } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  const { page, text } = renderResults(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
   expect(readTiles(page.querySelector('.card'))).toEqual(
     expect.arrayContaining([
       'Упражнения 1/1 1 вып. · 0 част. · 0 нет',
@@ -458,7 +288,7 @@ test.each<[string, string, string]>([
   ['the complete text of a plain note', 'Бег · комментарий: нет', 'утро: Бег · комментарий: нет'],
 ])('shows %s above the report of a session', (_, notes, expected) => {
   const executionResults = [resultOf('strength', { athleteId: 'anna', notes })]
-  const { page } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  const { page } = renderResults(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
   expect(readVisibleNote(page)).toBe(expected)
 })
 
@@ -486,7 +316,7 @@ test('shows all answers above a closed report, which belongs to a second plan or
     reportOf('cancelled', 'plan'),
     reportOf('second', 'plan 2'),
   ]
-  const { page } = render(COACH, { athletes: ROSTER, assignedPlans, executionResults })
+  const { page } = renderResults(COACH, { athletes: ROSTER, assignedPlans, executionResults })
   expect(readVisibleNote(page)?.split('\n\n')).toEqual([
     'утро: open',
     expect.stringMatching(/помешало: Усталость · комментарий: cancelled$/),
@@ -499,7 +329,7 @@ test('opens the details of a block if a coach’s correction arrives, and lets t
   const latestCorrection = { actorName: 'Сергей' }
   const renderReport = (fields: Partial<ExecutionResult>, states?: ElementStates) => {
     const executionResults = [{ ...report, ...fields }]
-    const { page } = render(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+    const { page } = renderResults(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
     if (states) restoreElementStates(page, states)
     const details = page.querySelector<HTMLDetailsElement>('.block-load')
     if (!details) throw new Error('No details')
@@ -521,7 +351,7 @@ test('shows "not done" to a coach only if the device data is loaded, because a w
   const trainingCoverage = Object.fromEntries(Object.entries(all).filter(([key]) => !key.includes('devices')))
   const data = { assignedPlans: [plan], athletes: ROSTER }
   const readTexts = (coverage: Record<string, string>) =>
-    render(COACH, { ...data, trainingCoverage: coverage }, { selectedDayDate: TODAY }).text
+    renderResults(COACH, { ...data, trainingCoverage: coverage }, { selectedDayDate: TODAY }).text
   expect(readTexts(all)).toMatch(/Не выполнено.*0\/1/)
   expect(readTexts(trainingCoverage)).toContain('Загружаю…')
   expect(readTexts(trainingCoverage)).not.toMatch(/Не выполнено|0\/1|нет записи/i)
@@ -530,7 +360,7 @@ test('shows "not done" to a coach only if the device data is loaded, because a w
 test('collapses the values of a plan if it is the only one of the day, and shows them if there are several', () => {
   const second = planOf([blockOf('mat')], { id: 'second', athleteId: 'anna' })
   const getOpenStates = (assignedPlans: (typeof plan)[]) => {
-    const { page } = render(COACH, { athletes: ROSTER, assignedPlans }, { selectedDayDate: TODAY })
+    const { page } = renderResults(COACH, { athletes: ROSTER, assignedPlans }, { selectedDayDate: TODAY })
     const panels = [...page.querySelectorAll<HTMLDetailsElement>('details')]
     return panels
       .filter(panel => panel.textContent?.trim().startsWith('Аналитика дня'))
