@@ -21,7 +21,10 @@ interface UnansweredWrite {
   recordKey: string
   idempotencyKey: string
   createdAt: string
-  /** The values of a competition result. They stay valid if a newer write contains only other values. */
+  /**
+   * The body of the write if it is a competition result. Such a write contains only some values of the result.
+   * A newer write with other values must not drop them.
+   */
   resultPart?: PendingSyncAction['body']
 }
 

@@ -75,7 +75,7 @@ function findShownAthlete(state: AppState): CoachAthlete | null {
   return isCoachRole(state.session.user?.role) ? getCoachContextAthlete(state, null) : null
 }
 
-/** Returns the open section, or the section for a single day if the user's role has no access to it. */
+/** Returns the open section. If the user's role has no access to this section, returns the one for a single day. */
 function getOpenSection(role: UserRole, section: NutritionSection): NutritionSection {
   const isOffered = SECTIONS.some(({ id, roles }) => id === section && roles.includes(role))
   return isOffered ? section : 'orders'

@@ -139,8 +139,8 @@ function renderDateSelection({ date, today }: ShownDay): Markup {
 }
 
 /**
- * Shows a button that opens another day whose answers were typed but never sent. Those answers are not used
- * for the current day.
+ * Renders a note if the athlete has typed answers for another day and has not sent them. Its button opens that
+ * day.
  */
 function renderUnsentDayLink(state: AppState, { date, today }: ShownDay): Markup | null {
   const unsent = findUnsentReadinessDay(state, today)
