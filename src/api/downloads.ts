@@ -1,6 +1,7 @@
 /** Tracks when data arrives for the requests of one connection, and cancels these requests. */
 export class Downloads {
-  private lastDataAt = 0
+  /** Before the first data: the time at which the connection began. */
+  private lastDataAt = Date.now()
   /** Also those of ended requests. There are few, because each operation has its own connection. */
   private readonly abortControllers: AbortController[] = []
   private readonly cancellation = new AbortController()
@@ -28,7 +29,10 @@ export class Downloads {
     }
   }
 
-  /** True if data has arrived in the last `limitMs`. False if the user has set the clock back since then. */
+  /**
+   * True if data has arrived in the last `limitMs`, or if the connection began less than `limitMs` ago. False if
+   * the user has set the clock back since then.
+   */
   hasDataWithin(limitMs: number): boolean {
     const dataAge = Date.now() - this.lastDataAt
     return dataAge >= 0 && dataAge < limitMs

@@ -288,6 +288,16 @@ describe('a full refresh on a slow network', () => {
     expect(coach.server.cancelledDownloads.map(({ name }) => name)).toEqual(['GET /coach/athletes'])
   })
 
+  it('is not replaced before its first response arrives', async () => {
+    const first = coach.server.hold('GET /auth/me')
+    app.refresh.refreshData(true)
+    // Lets the next live refresh start a full one.
+    app.lastFullRefreshAt = 0
+    await wait(2 * TICK_MS)
+    expect(countRefreshes()).toBe(1)
+    first.release()
+  })
+
   it('shows an error after two minutes without data', async () => {
     for (let count = 0; count < 2; count += 1) coach.server.stall('GET /auth/me')
     // Lets the next live refresh start a full one.
